@@ -18,7 +18,6 @@
 #include "core/strings.h"
 #include "core/time.h"
 #include "dynamics/measures/energy.h"
-#include "dynamics/relax/collision.h"
 #include "dynamics/relax/masses.h"
 #include "knotio/files/cube_record.h"
 #include "knotio/files/point_sections.h"
@@ -230,7 +229,7 @@ void tell_rounded_knot(int format) {
   constexpr double kThird = 1.0 / 3;
   const bool rounds = is_text_format(format) ? printed_coordinate(format, kThird) != kThird
                                              : format == kShorts || format == kSteps || format == kWholeNumbers;
-  const bool graph = link.cluster_count > 0 && collision_mode == kAllowCollisions;  // its edges may lie anyhow
+  const bool graph = link.cluster_count > 0;  // rounding moves the glued ends of its edges apart
   if (!rounds || graph || par.HVA || link_is_flat()) return;
   bool passed;
   {

@@ -238,7 +238,8 @@ TEST_F(RavelixCommand, RelaxedGraphsSettleWithTheirEndsTogether) {
   type("ago 50");
   EXPECT_NEAR(knot_total_length(), length, 0.01 * length);
   type("tsolver 3drpath 12");
-  EXPECT_FALSE(has(type("func exec 1"), "***")) << "the button `fix positions' saves no knot that could change";
+  EXPECT_FALSE(has(type("func exec 1;collision fast;func exec 1"), "***"))
+      << "the button `fix positions' saves no knot that could change";
   type("reset all");
 }
 
