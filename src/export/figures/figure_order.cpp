@@ -10,6 +10,7 @@
 
 #include "core/geometry.h"
 #include "core/link.h"
+#include "core/numbers.h"
 #include "core/parameters.h"
 #include "core/program.h"
 #include "export/figures/depth_order.h"
@@ -153,7 +154,8 @@ int count_wrong(const std::vector<psoutFragment>& painted, const std::vector<Str
     for (int i = 0; i < 4; ++i) {
       const Vector3 &a = piece.points[i], along = piece.points[i + 1] - a;
       const double t = vec_dot(p - a, along) / vec_length2(along);
-      if (t >= 0 && t <= 1 && vec_dist(p, a + t * along) < piece.half) return true;
+      if ((i == 0 && t < 0) || (i == 3 && t > 1)) continue;  // strokes end flat, but have no gaps where they bend
+      if (vec_dist(p, a + clamp01(t) * along) < piece.half) return true;
     }
     return false;
   };
@@ -163,12 +165,18 @@ int count_wrong(const std::vector<psoutFragment>& painted, const std::vector<Str
     end_if_interrupted();
     const auto top = std::ranges::find_if(pieces, [&](const Piece& piece) { return covers(piece, c.at); });
     if (top == pieces.end() || painted[top->number].stroke == c.upper) continue;
+    const psoutFragment& seen = painted[top->number];
+    const double depth = depth_at(seen.corner, c.at);
     // A third strand may hide the crossing, or the lower one turned back.
-    const double rounding = painted[top->number].stroke == c.lower ? top->half : 0;
-    if (depth_at(painted[top->number].corner, c.at) > c.height + rounding) continue;
-    const double reach = 2 * top->half;
-    wrong += !pieces_near(painted, pieces_of, pieces_of[c.upper][0], c.at, reach).contains(top->number) &&
-             pieces_near(painted, pieces_of, pieces_of[c.lower][0], c.at, reach).contains(top->number);
+    if (depth > c.height + (seen.stroke == c.lower ? top->half : 0)) continue;
+    const auto belongs_to = [&](int stroke, double reach) {
+      return pieces_near(painted, pieces_of, pieces_of[stroke][0], c.at, reach).contains(top->number);
+    };
+    if (belongs_to(c.upper, 2 * top->half)) continue;
+    // Far below the crossing there may be a third strand, or the upper one turned back.
+    const bool far_below = depth < c.height - top->half;
+    wrong += belongs_to(c.lower, 2 * top->half) ||
+             (far_below && !belongs_to(c.upper, 2 * string_widths(seen.component).thick));
   }
   return wrong;
 }

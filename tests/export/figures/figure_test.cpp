@@ -151,7 +151,8 @@ TEST_F(Figure, TheUpperStrandIsSeenAtEveryCrossing) {
               {"mscl/3.1", 1, -1, 0.34, 0},
               {"mscl/10.100", 1, 1, 0, 0.34},
               {"ms/9.3.10", 4.511, 6.839, 0, 0.34},  // the strands nearly touch
-              {"mscl/7.2", 0, 1, 0, 0.34}};          // others turn back close to it
+              {"mscl/7.2", 0, 1, 0, 0.34},           // others turn back close to it
+              {"mscl/10.72\nviewmatrix 0 1 0 0 0 1", 0, 0, 0.34, 0}};
   for (const auto& [knot, x, y, to_x, to_y] : gaps) {
     type("load " + std::string(knot) + "\npsmode=44\npsout k");
     const std::string page = print("k.eps");
