@@ -134,9 +134,10 @@ struct RingPlace {
 };
 RingPlace ring_place() {
   const ComponentRecord& c = component_in_hand();
-  if (!c.closed && (tube_quad.bead == c.first || tube_quad.bead == c.last)) return {tube_quad.bead, 0};
   const int rings = std::max(tube_quad.rings, 1);
   const int per_bead = (rings + c.beads() - 1) / c.beads();  // an open mesh lacks some of the last bead's
+  if (!c.closed && (tube_quad.bead == c.last || (tube_quad.bead == c.first && per_bead == 1)))
+    return {tube_quad.bead, 0};
   int m = ring_number() - per_bead / 2 + 1;
   m = c.closed ? ((m % rings) + rings) % rings : std::max(m, 0);
   return {std::min(c.first + m / per_bead, c.last), m % per_bead};
