@@ -103,7 +103,8 @@ constexpr OptionWord<int> kMethods[] = {{"BFACF", kBfacf},  {"BFACFq", kBfacfQ},
 
 void clk_method(const CommandWords& line) {
   if (!line.count()) return bfacf_blurt_method_info();
-  const int* found = find_option(kMethods, line.word(1), match_abbrev_nocase);
+  const bool named_as_below = string_to_lower(line.word(1)) == "xbfacf";
+  const int* found = find_option(kMethods, named_as_below ? "BFACFx" : line.word(1), match_abbrev_nocase);
   if (!found)
     return report_messagef("!unknown option `%s', choose from: BFACF  BFACFq  xBFACF  KJC  move0",
                            line.word(1).c_str());
@@ -142,7 +143,7 @@ void clk_z_from_energy(const CommandWords& line) {
   execute_commandf("bfacf z %f", std::exp(-(9.184 + x * (-88.442 + x * (342.092 - x * 439.047)))));
 }
 void energy_report(const CommandWords&) {
-  if (main_engine) output_textf("%s, E = %f\n", energy_blurt_values().c_str(), lattice_energy(*main_engine));
+  if (!lattice_is_empty()) output_textf("%s, E = %f\n", energy_blurt_values().c_str(), lattice_energy(*main_engine));
 }
 
 void clk_nedges(const CommandWords& line) {
@@ -157,12 +158,12 @@ void clk_nedges(const CommandWords& line) {
 }
 void clk_minedges(const CommandWords& line) {
   const int k = line.integer(1), edges = line.integer(2);
-  if (main_engine && k >= 0 && !no_such_component(k)) main_engine->components[k].limits.lower = edges + 2;
+  if (!lattice_is_empty() && k >= 0 && !no_such_component(k)) main_engine->components[k].limits.lower = edges + 2;
 }
 
 void set_frozen(const CommandWords& line, bool freeze) {
   const int k = line.integer(1);
-  if (!no_such_component(k) && main_engine && freeze_component(*main_engine, k, freeze))
+  if (!lattice_is_empty() && !no_such_component(k) && freeze_component(*main_engine, k, freeze))
     output_textf("Component #%d %s\n", k, freeze ? "frozen" : "thawed");
 }
 void clk_efreeze(const CommandWords& line) {
@@ -185,11 +186,12 @@ void clk_sfreeze(const CommandWords&) {
   const double side = -0.5 + 2 * std::fmax(lattice.jitter, 0);  // jitter and centring leave no bead on a border
   if (nuthin_loaded()) return;
   const EdgeMap map(*main_engine);
+  int missing = 0;
   for_each_cylinder([&](int bead, int) {
     if (link.position[bead].x > side || link.position[link.next[bead]].x > side) return;
     const IntVector3 site = site_of_bead(bead), way = site_of_bead(link.next[bead]) - site;
     int e = map.starting_at(site + main_engine->offset);
-    if (e < 0) return report_messagef("!no edge found starting at bead %d", bead);
+    if (e < 0) return void(++missing);
     const Direction direction = main_engine->edges[e].direction;
     freezeEdge(*main_engine, e);
     for (int more = std::abs(way.x + way.y + way.z) - 1; more > 0; --more) {  // between corners lie several edges
@@ -199,6 +201,7 @@ void clk_sfreeze(const CommandWords&) {
     }
     if (par.verbose) output_textf("clk efreeze %d\n", bead);
   });
+  if (missing) report_messagef("!no edge found starting at %d of the beads", missing);
 }
 
 constexpr OptionWord<> kOptions[] = {

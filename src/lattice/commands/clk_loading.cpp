@@ -39,11 +39,12 @@ LatticeSettings lattice;
 double lattice_q = 2;
 std::unique_ptr<CubicLatticeKnot> main_engine;
 
+bool lattice_is_empty() {
+  if (!main_engine) report_message("!nuthin' loaded in BFACF engine");
+  return !main_engine;
+}
 bool nuthin_loaded() {
-  if (!main_engine) {
-    report_message("!nuthin' loaded in BFACF engine");
-    return true;
-  }
+  if (lattice_is_empty()) return true;
   if (lattice.method == kPivot && main_engine->components.size() > 1) {
     report_message("!pivot method is forbidden for links!");
     return true;

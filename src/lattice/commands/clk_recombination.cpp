@@ -79,16 +79,21 @@ void use_places_of_view() {
   if (site_at(kOrigin) != IntVector3{}) engine_follows_centring();
 }
 
-/// Spheres at these places of the lattice, in place of the earlier ones.
-void place_markers(const char* sphere, const std::vector<Vector3>& places) {
+/// Spheres at these places of the lattice, in place of the earlier ones. False when there are none.
+bool place_markers(const char* sphere, const std::vector<Vector3>& places) {
   remove_marks();
-  if (places.empty() || !program.graphics) return;
+  if (places.empty() || !program.graphics) return false;
+  if (!shown_lattice_knot()) {
+    report_message("!the view shows another link, see `clk copy'");
+    return false;
+  }
   marks.link = KeptBead();
   marks.knot = shown_lattice_knot();
   execute_command("scenery on");
   const Kept<int> group(scenery.group, kMarkerGroup);
   for (const Vector3& place : places)
     if (scenery_load_object_at(sphere, place)) marks.spheres[scenery_objects.back().id] = place;
+  return true;
 }
 
 /// What clasps and parallel sites have in common.
@@ -249,8 +254,7 @@ void show_sites(const std::vector<EdgePair>& sites, bool stop) {
     };
     places.push_back(vec_midpoint(centre(site.first), centre(site.second)));
   }
-  place_markers("eobj/gsphere", places);
-  if (program.graphics && is_command("txt")) {
+  if (place_markers("eobj/gsphere", places) && is_command("txt")) {
     execute_command("txt on;txt push");
     for (std::size_t i = 0; i < sites.size(); ++i) {
       const int distance = clk_arc_distance(engine, sites[i].first, sites[i].second);

@@ -60,7 +60,9 @@ extern double lattice_q;
 /// The engine that all commands work on; empty until something is loaded.
 extern std::unique_ptr<CubicLatticeKnot> main_engine;
 
-/// Without an engine, or when the method can't handle it: true after a message.
+/// Without an engine: true after a message.
+bool lattice_is_empty();
+/// The same, also when the method can't handle the engine.
 bool nuthin_loaded();
 /// Drops an engine that a move has found inconsistent, after a message.
 void abandon_engine(const std::string& text);

@@ -30,6 +30,8 @@ TEST_F(ClkCommand, Answers) {
            {"clk com a b", "*** clk: unknown option `com'\n"},
            {"clk moves", "*** nuthin' loaded in BFACF engine\n"},
            {"clk box 5", "*** nuthin' loaded in BFACF engine\n"},
+           {"clk sphere 5", "*** nuthin' loaded in BFACF engine\n"},
+           {"clk news NESW\nclk box 200", "*** the box must be smaller than the lattice, see `clk size'\n"},
            {"clk s 20", "lattice size: 20 20 20 (8 kilobytes)\n"},
            {"clk size 9", "*** size of lattice too small in one direction\n"},
            {"clk size 1000 1000 1001", "*** lattice too large!\n"},
@@ -60,7 +62,7 @@ TEST_F(ClkCommand, Answers) {
             "*** absurd value of 7 for requested length\nLength window of size 1 allocated\n"},
            {"clk news NESW\nclk nedges 0 20\nclk runto 60",
             "limiting all components to 0 <= nedges <= 20\n*** the knot can't get the length 60, see `clk nedges'\n"},
-           {"clk method m\nclk method BFACFX\nclk meth x",
+           {"clk method m\nclk method xBFACF\nclk meth x",
             "simulation method set to move 0 only\nsimulation method set to BFACFx\n*** method is still buggy!\n*** "
             "unknown option `x', choose from: BFACF  BFACFq  xBFACF  KJC  move0\n"},
            {"clk epar a 0.5", "*** incorrect usage of command\nA = 0.010000, kappa = 0.320000, nu = -0.260000\n"},
