@@ -267,17 +267,18 @@ class SharpTurns {
       if (f.first < 0) f.first = i;
       f.last = i;
     }
+    again_.resize(pieces.size());
+    for (int i = 0; i < int(strokes.size()); ++i)
+      if (flat_[i].last >= 0 && flat_[i].widths.thick > 0) again_[flat_[i].last] = cut_off_by(i);
   }
 
-  /// With care nothing is painted again that lies below another strand.
+  /// The pieces with those parts. With care nothing is painted again that lies below another strand.
   std::vector<psoutFragment> joined(bool with_care) const {
-    std::vector<std::vector<psoutFragment>> again(pieces_.size());
-    for (int i = 0; i < int(strokes_.size()); ++i)
-      if (flat_[i].last >= 0 && flat_[i].widths.thick > 0) again[flat_[i].last] = cut_off_by(i, with_care);
     std::vector<psoutFragment> all;
     for (std::size_t i = 0; i < pieces_.size(); ++i) {
       all.push_back(pieces_[i]);
-      all.insert(all.end(), again[i].begin(), again[i].end());
+      for (const psoutFragment& part : again_[i])
+        if (!with_care || !runs_below(part)) all.push_back(part);
     }
     return all;
   }
@@ -307,7 +308,7 @@ class SharpTurns {
 
   /// The parts of the strand that a stroke cuts off, though the strand doesn't leave its neighbourhood on the way
   /// there.
-  std::vector<psoutFragment> cut_off_by(int upper, bool with_care) const {
+  std::vector<psoutFragment> cut_off_by(int upper) const {
     const FlatStroke& over = flat_[upper];
     if (goes_on(upper)) return {};
     std::vector<int> near{upper};
@@ -340,9 +341,7 @@ class SharpTurns {
       }
     }
     if (!cut_off || crosses_itself(path, over.widths.thick)) return {};
-    std::erase_if(parts, [&](const psoutFragment& part) {
-      return (with_care && runs_below(part)) || something_between(part, over.last, near);
-    });
+    std::erase_if(parts, [&](const psoutFragment& part) { return something_between(part, over.last, near); });
     return parts;
   }
 
@@ -380,6 +379,7 @@ class SharpTurns {
   const std::vector<psoutFragment>& pieces_;
   const std::vector<StrokeCrossing>& crossings_;
   std::vector<FlatStroke> flat_;
+  std::vector<std::vector<psoutFragment>> again_;  ///< what follows each piece
 };
 
 /// Whether the strokes are much longer than wide. Of short ones, as on a lattice, too many are near each crossing: it
@@ -562,14 +562,14 @@ bool order_fragments(std::vector<psoutFragment>& fragments) {
       few_crossings ? without_kinks(crossings, strokes) : std::vector<StrokeCrossing>{};
   int least_wrong = std::numeric_limits<int>::max();
   const auto is_right = [&](const std::vector<psoutFragment>& ordered) {
-    for (const bool with_care : {false, true}) {
-      std::vector<psoutFragment> painted =
-          thick_strokes_part && readable ? SharpTurns(strokes, ordered, crossings).joined(with_care) : ordered;
+    const auto try_out = [&](std::vector<psoutFragment> painted) {
       const int wrong = count_wrong(painted, telling);
       if (wrong < least_wrong) fragments = std::move(painted), least_wrong = wrong;
-      if (least_wrong == 0) return true;
-    }
-    return false;
+      return wrong == 0;
+    };
+    if (!thick_strokes_part || !readable) return try_out(ordered);
+    const SharpTurns turns(strokes, ordered, crossings);
+    return try_out(turns.joined(false)) || try_out(turns.joined(true));
   };
   // Many are put in order by their surfaces, which is quicker.
   const bool by_crossings = all.size() < 100 && long_strokes(all);
