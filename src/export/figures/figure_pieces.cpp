@@ -15,7 +15,7 @@
 #include "core/output.h"
 #include "dynamics/measures/crossing_search.h"
 #include "dynamics/measures/shape_measures.h"
-#include "export/figures/figure_order.h"
+#include "export/figures/fragments.h"
 #include "export/models/surface.h"
 #include "knotio/objects/scene.h"
 #include "knotio/objects/snapshots.h"

@@ -10,6 +10,8 @@
 #include "core/numbers.h"
 #include "core/parameters.h"
 #include "core/program.h"
+#include "export/figures/figure.h"
+#include "export/figures/fragments.h"
 
 namespace vortikal {
 
@@ -84,6 +86,17 @@ void add_crossings(std::vector<StrokeCrossing>& crossings, const CurvedStroke& f
     }
 }
 
+/// Of the curve's point that is nearest to a place on the page.
+double depth_at(const std::array<Vector3, 4>& curve, const Vector3& place) {
+  constexpr int kSamples = 64;
+  double nearest = 1e300, depth = 0;
+  for (int i = 0; i <= kSamples; ++i) {
+    const Vector3 p = bezier_point(curve, double(i) / kSamples);
+    if (const double d = vec_dist2(flat(p), place); d < nearest) nearest = d, depth = p.z;
+  }
+  return depth;
+}
+
 }  // namespace
 
 std::vector<StrokeCrossing> find_crossings(const std::vector<psoutFragment>& fragments, StrokeSearch search) {
@@ -147,6 +160,88 @@ void turn_like(std::vector<StrokeCrossing>& crossings, const std::vector<psoutFr
     }
     if (turned) std::swap(c.upper, c.lower);
   }
+}
+
+std::vector<std::vector<int>> pieces_of_strokes(const std::vector<psoutFragment>& fragments) {
+  std::vector<std::vector<int>> pieces(fragments.size());
+  for (int i = 0; i < std::ssize(fragments); ++i)
+    if (fragments[i].stroke >= 0) pieces[fragments[i].stroke].push_back(i);
+  return pieces;
+}
+
+std::map<int, double> pieces_near(const std::vector<psoutFragment>& fragments,
+                                  const std::vector<std::vector<int>>& pieces_of, int piece, const Vector3& at,
+                                  double reach) {
+  std::map<int, double> near;
+  const auto look_at = [&](int stroke) {
+    bool any = false;
+    for (int i : pieces_of[stroke]) {
+      std::array<Vector3, 5> points = curve_points(fragments[i].corner);
+      for (Vector3& p : points) p = flat(p);
+      double distance = reach;
+      for (int k = 0; k < 4; ++k) distance = std::min(distance, point_segment_distance(at, points[k], points[k + 1]));
+      if (distance < reach) near[i] = distance, any = true;
+    }
+    return any;
+  };
+  const int start = fragments[piece].stroke;
+  look_at(start);
+  for (const auto next : {&psoutFragment::before, &psoutFragment::behind})
+    for (int s = fragments[piece].*next, steps = 0; steps < 30 && s >= 0 && s != start && look_at(s); ++steps)
+      s = fragments[pieces_of[s][0]].*next;
+  return near;
+}
+
+int count_wrong(const std::vector<psoutFragment>& painted, const std::vector<StrokeCrossing>& crossings) {
+  if (crossings.empty()) return 0;
+  struct Piece {
+    int number;
+    std::array<Vector3, 5> points;
+    FigureExtent box{};
+    double half;
+  };
+  std::vector<Piece> pieces;
+  for (int i = int(painted.size()) - 1; i >= 0; --i) {
+    const psoutFragment& f = painted[i];
+    if (f.stroke < 0) continue;
+    const StringWidths widths = string_widths(f.component);
+    const double width = f.again ? widths.thin : std::max(widths.thick, widths.thin);
+    Piece& piece = pieces.emplace_back(Piece{i, curve_points(f.corner), {}, width / 2});
+    for (Vector3& p : piece.points) {
+      p = flat(p);
+      piece.box.add(p, piece.half);
+    }
+  }
+  const auto covers = [](const Piece& piece, const Vector3& p) {
+    if (p.x < piece.box.left || p.x > piece.box.right || p.y < piece.box.bottom || p.y > piece.box.top) return false;
+    for (int i = 0; i < 4; ++i) {
+      const Vector3 &a = piece.points[i], along = piece.points[i + 1] - a;
+      const double t = vec_dot(p - a, along) / vec_length2(along);
+      if ((i == 0 && t < 0) || (i == 3 && t > 1)) continue;  // strokes end flat, but have no gaps where they bend
+      if (vec_dist(p, a + clamp01(t) * along) < piece.half) return true;
+    }
+    return false;
+  };
+  const std::vector<std::vector<int>> pieces_of = pieces_of_strokes(painted);
+  int wrong = 0;
+  for (const StrokeCrossing& c : crossings) {
+    end_if_interrupted();
+    const auto top = std::ranges::find_if(pieces, [&](const Piece& piece) { return covers(piece, c.at); });
+    if (top == pieces.end() || painted[top->number].stroke == c.upper) continue;
+    const psoutFragment& seen = painted[top->number];
+    const double depth = depth_at(seen.corner, c.at);
+    // A third strand may hide the crossing, or the lower one turned back.
+    if (depth > c.height + (seen.stroke == c.lower ? top->half : 0)) continue;
+    const auto belongs_to = [&](int stroke, double reach) {
+      return pieces_near(painted, pieces_of, pieces_of[stroke][0], c.at, reach).contains(top->number);
+    };
+    if (belongs_to(c.upper, 2 * top->half)) continue;
+    // Far below the crossing there may be a third strand, or the upper one turned back.
+    const bool far_below = depth < c.height - top->half;
+    wrong += belongs_to(c.lower, 2 * top->half) ||
+             (far_below && !belongs_to(c.upper, 2 * string_widths(seen.component).thick));
+  }
+  return wrong;
 }
 
 }  // namespace vortikal

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <map>
 #include <vector>
 
 #include "export/figures/postscript_prolog.h"
@@ -17,10 +18,6 @@ struct StrokeCrossing {
   double height;                    ///< of the upper one
 };
 
-inline Vector3 flat(const Vector3& p) {
-  return {p.x, p.y, 0};
-}
-
 /// Rough: quick, and enough for most links. Exact: also where strands nearly touch or hook into each other.
 enum class StrokeSearch { Rough, Exact };
 
@@ -33,5 +30,15 @@ std::vector<StrokeCrossing> without_kinks(const std::vector<StrokeCrossing>& cro
 /// Turns the crossings of pieces of strokes like those of the strands nearby.
 void turn_like(std::vector<StrokeCrossing>& crossings, const std::vector<psoutFragment>& pieces,
                const std::vector<StrokeCrossing>& strands);
+
+/// The pieces into which each stroke has been cut, by number.
+std::vector<std::vector<int>> pieces_of_strokes(const std::vector<psoutFragment>& fragments);
+/// The pieces of a strand near a crossing, with their distances from it. The strand is that of one of its pieces.
+std::map<int, double> pieces_near(const std::vector<psoutFragment>& fragments,
+                                  const std::vector<std::vector<int>>& pieces_of, int piece, const Vector3& at,
+                                  double reach);
+/// At how many crossings the painted figure shows the lower strand, or the white beside it. The crossings are those of
+/// whole strokes.
+int count_wrong(const std::vector<psoutFragment>& painted, const std::vector<StrokeCrossing>& crossings);
 
 }  // namespace vortikal
