@@ -12,6 +12,7 @@
 #include "core/link.h"
 #include "core/output.h"
 #include "core/strings.h"
+#include "render/view/link_zoom.h"
 #include "tangle/calculator/calculator.h"
 #include "tangle/calculator/tangle.h"
 #include "tangle/calculator/templates.h"
@@ -85,9 +86,10 @@ void copy_tangles_to_arena(int count, bool from_template) {
   else if (par.tgas)
     report_message("!long cylinders stay whole while `tgvas' isn't above 0");
   if (par.tgfuzz > 0) tell_passed_strands([] { jitter_link(par.tgfuzz); });
-  if (interactive_tc)
-    output_text("copied to Arena: " + count_noun(link.component_count, "component") + ", " +
-                count_noun(link.bead_count, "bead") + "\n");
+  if (!interactive_tc) return;
+  output_text("copied to Arena: " + count_noun(link.component_count, "component") + ", " +
+              count_noun(link.bead_count, "bead") + "\n");
+  zoom_out_to_link();  // polyhedra and long tangles are larger than the page's picture of the link, and the view
 }
 
 }  // namespace vortikal

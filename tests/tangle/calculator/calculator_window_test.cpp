@@ -30,6 +30,9 @@ TEST(TangleWindow, KeysOfThePanelWorkOnTheStackThatTheViewShows) {
   EXPECT_TRUE(has(key("N"), "copied to Arena: 2 components")) << screen.answer();
   screen.type("panel set MAIN");
   EXPECT_EQ(screen.type("xing"), "10\n");
+  const double zoom = screen.parameter("vscale");
+  screen.type("panel set TC\ntangle 33333333f\npanel set MAIN");
+  EXPECT_LT(screen.parameter("vscale"), 0.8 * zoom) << "a polyhedron of large tangles is in view as a whole";
 
   // The mouse makes a holder of the ends nearest to a click, the next click turns it.
   screen.type("tangle 0.\ntholder select");
