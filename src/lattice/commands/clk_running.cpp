@@ -210,7 +210,7 @@ bool limits_allow(const CubicLatticeKnot& engine, int length) {
     least += std::min<long>(c.nedges, std::max(kSmallest, c.limits.lower - 2L));
     most += std::max<long>(c.nedges, c.limits.upper + 2L);
   }
-  return length >= least && length <= most && (length - engine.edges_in_use) % 2 == 0;
+  return length >= least && length <= most;
 }
 
 void clk_runtolength(const CommandWords& line) {
@@ -218,6 +218,7 @@ void clk_runtolength(const CommandWords& line) {
   if (nuthin_loaded()) return;
   const int length = line.integer(1);
   if (length < 4 || length % 2) return report_messagef("!absurd value of %d for requested length", length);
+  if (main_engine->edges_in_use % 2) return report_message("!with this open strand the length stays odd");
   if (!limits_allow(*main_engine, length))
     return report_messagef("!the knot can't get the length %d, see `clk nedges'", length);
   refill_after_edits();

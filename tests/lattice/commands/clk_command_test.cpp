@@ -62,6 +62,8 @@ TEST_F(ClkCommand, Answers) {
             "*** absurd value of 7 for requested length\nLength window of size 1 allocated\n"},
            {"clk news NESW\nclk nedges 0 20\nclk runto 60",
             "limiting all components to 0 <= nedges <= 20\n*** the knot can't get the length 60, see `clk nedges'\n"},
+           {"line from 0 0 0 to 5 0 0 beads 6\nclk load\nclk runtolength 60",
+            "beads from 6 to 6\n*** with this open strand the length stays odd\n"},
            {"clk method m\nclk method xBFACF\nclk meth x",
             "simulation method set to move 0 only\nsimulation method set to BFACFx\n*** method is still buggy!\n*** "
             "unknown option `x', choose from: BFACF  BFACFq  xBFACF  KJC  move0\n"},
