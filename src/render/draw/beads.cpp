@@ -277,6 +277,7 @@ void draw_shadow_component() {
   const int component = line_style.shadow_component.number();
   if (component < 0) return;
   const ComponentRecord& c = link.component[component];
+  tube_quad.component = component;
   if (program.graphics) {
     glDisable(GL_LIGHTING);
     glColor3d(0, 0, 0);
