@@ -19,6 +19,7 @@
 #include "knotio/collections/zoo_grid.h"
 #include "knotio/files/read_knot.h"
 #include "panel/toolkit/panel_window.h"
+#include "render/view/link_zoom.h"
 #include "tangle/calculator/calculator.h"
 #include "tangle/ravelix/fraction_lists.h"
 #include "tangle/ravelix/ravelix.h"
@@ -146,7 +147,7 @@ void tsolver_load_zoo(int kind) {
   for (const char* line : {"go 0", "sphere off", "colour off", "select off", "scenery off", "mode s"})
     execute_command(line);
   if (interaction_mode() != kViewing) set_interaction_mode(kViewing);
-  ravelix_zoo.scale = par.vscale;
+  ravelix_zoo.scale = zoom_without_link();
   ravelix_zoo.tube = par.cyl_rad;
   ravelix_zoo.neighbours_shown = false;
   execute_command("string");

@@ -111,9 +111,11 @@ TEST(RavelixWindow, ItsButtonsKeepToWhatThePageShows) {
   screen.type("panel set RAVELIX 3\ntxt 0.5 0.5 here\npanel click \"Load Zoo\"");
   EXPECT_NE(screen.type("txt list").find("here"), std::string::npos) << "a look at the zoo costs no label";
 
-  screen.type("tsolver 13 8 1 1");
+  const double zoom = screen.parameter("vscale");
+  screen.type("tsolver 13 8 1 1\nravelix 3drpath shortest 1 1 7 1\npanel set RAVELIX 3");
   const std::string first = first_cell("Find Now");
   ASSERT_NE(first.find("construct Ravelix"), first.npos) << first;
+  EXPECT_EQ(screen.parameter("vscale"), zoom) << "and not that of the graph";
   const std::string later = first_cell("zoo down");
   EXPECT_NE(later, first);
 
