@@ -140,6 +140,12 @@ void bptriad_draw() {
   glPopAttrib();
 }
 
+/// False after a message.
+bool has_beads() {
+  if (link.bead_count == 0) report_message("!nothing loaded");
+  return link.bead_count > 0;
+}
+
 // Frames.
 
 void bptriad_world(const CommandWords& line) {
@@ -149,6 +155,7 @@ void bptriad_world(const CommandWords& line) {
     if (vec_is_zero(frame.w)) return report_message("!a direction can't be null");
     vec_unit_perp(frame.u, frame.v, frame.w);
   }
+  if (!has_beads()) return;
   belongings_change();
   triads.resize(link.bead_count);
   for (BasePairTriad& triad : triads) triad.frame = frame;
@@ -167,6 +174,7 @@ Frame carried_on(const Frame& before, const Vector3& tangent) {
 }
 void bptriad_standard(const CommandWords& line) {
   const double degrees = line.real(2);
+  if (!has_beads()) return;
   belongings_change();
   triads.resize(link.bead_count);
   for (int k = 0; k < link.component_count; ++k) {
@@ -262,6 +270,7 @@ void bptriad_assign_bases(const std::string* word) {
       bases.push_back(int(base % 4));
     }
   }
+  if (!has_beads()) return;
   belongings_change();
   triads.resize(link.bead_count);
   std::size_t place = 0;
