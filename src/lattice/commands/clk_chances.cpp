@@ -143,7 +143,7 @@ void clk_z_from_energy(const CommandWords& line) {
   execute_commandf("bfacf z %f", std::exp(-(9.184 + x * (-88.442 + x * (342.092 - x * 439.047)))));
 }
 void energy_report(const CommandWords&) {
-  if (!lattice_is_empty()) output_textf("%s, E = %f\n", energy_blurt_values().c_str(), lattice_energy(*main_engine));
+  if (main_engine) output_textf("%s, E = %f\n", energy_blurt_values().c_str(), lattice_energy(*main_engine));
 }
 
 void clk_nedges(const CommandWords& line) {
@@ -158,12 +158,12 @@ void clk_nedges(const CommandWords& line) {
 }
 void clk_minedges(const CommandWords& line) {
   const int k = line.integer(1), edges = line.integer(2);
-  if (!lattice_is_empty() && k >= 0 && !no_such_component(k)) main_engine->components[k].limits.lower = edges + 2;
+  if (main_engine && k >= 0 && !no_such_component(k)) main_engine->components[k].limits.lower = edges + 2;
 }
 
 void set_frozen(const CommandWords& line, bool freeze) {
   const int k = line.integer(1);
-  if (!lattice_is_empty() && !no_such_component(k) && freeze_component(*main_engine, k, freeze))
+  if (main_engine && !no_such_component(k) && freeze_component(*main_engine, k, freeze))
     output_textf("Component #%d %s\n", k, freeze ? "frozen" : "thawed");
 }
 void clk_efreeze(const CommandWords& line) {

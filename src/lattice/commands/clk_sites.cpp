@@ -106,17 +106,17 @@ void set_sphere(const CommandWords& line, int first, std::uint8_t value, bool te
 void fill_or_clear(const CommandWords& line, bool fill) {
   const std::string& word = line.word(1);
   if (line.count() == 1 && match_abbrev(word, "0moves")) {
-    if (lattice_is_empty()) return;
+    if (!main_engine) return;
     fill_clear_0moves(*main_engine, fill);
     return refill_knot_sites();
   }
   if (line.count() == 1 && match_abbrev(word, "tube")) {
-    if (!is_cubic() || lattice_is_empty()) return;
+    if (!is_cubic() || !main_engine) return;
     set_tubes(*main_engine, fill);
     return edited(!fill);
   }
   if (match_abbrev(word, "sphere")) {
-    if (lattice_is_empty()) return;
+    if (!main_engine) return;
     set_sphere(line, 2, fill, true);
     return edited(!fill);
   }
@@ -134,14 +134,14 @@ void clk_clear(const CommandWords& line) {
 }
 
 void clk_object(const CommandWords& line) {
-  if (!is_cubic() || lattice_is_empty()) return;
+  if (!is_cubic() || !main_engine) return;
   if (scenery_rasterize_by_id(line.integer(1), match_abbrev(line.word(2), "fill"), *main_engine)) edited(true);
 }
 
 /// Every pixel is a column of sites: bright ones are filled, black ones cleared.
 void bfacf_fill_lattice_with_image(const CommandWords& line) {
   if (!line.count()) return report_message("!needs a file name");
-  if (!is_cubic() || lattice_is_empty()) return;
+  if (!is_cubic() || !main_engine) return;
   const std::string name = add_extension(".ppm", line.word(1));
   const std::optional<Image> picture = read_raw_pnm(name);
   if (!picture) return;
@@ -161,7 +161,7 @@ void bfacf_fill_lattice_with_image(const CommandWords& line) {
 }
 
 void clk_sphere(const CommandWords& line) {
-  if (lattice_is_empty()) return;
+  if (!main_engine) return;
   set_sphere(line, 1, 1, par.verbose);
   print_verbose("dilating lattice\n");
   dilate_lattice(*main_engine);
@@ -189,14 +189,14 @@ void clk_box(const CommandWords& line) {
 }
 
 void clk_invert(const CommandWords&) {
-  if (lattice_is_empty()) return;
+  if (!main_engine) return;
   invert_lattice(*main_engine);
   lattice.edited = true;
 }
 
 void clk_dilate(const CommandWords& line) {
   constexpr std::uint8_t kKnot = 3;
-  if (lattice_is_empty()) return;
+  if (!main_engine) return;
   refill_after_edits();
   const bool around_knot = match_abbrev(line.word(1), "curb");
   if (around_knot) {
@@ -216,7 +216,7 @@ void clk_wall(const CommandWords& line) {
     return output_textf("wall action set to `%s'\n", line.word(2).c_str());
   }
   const bool guides = line.integer(1) == 2;
-  if (lattice_is_empty()) return;
+  if (!main_engine) return;
   const LatticeBox extent = clk_get_extent(*main_engine);
   const int place = std::max(extent.high.x, -1) + 1;
   if (place != lattice.wall) run_hook_alias("~moveWallAnnounce", std::to_string(place));
@@ -232,7 +232,7 @@ void clk_wall(const CommandWords& line) {
 }
 
 void clk_smbox(const CommandWords& line) {
-  if (lattice_is_empty()) return;
+  if (!main_engine) return;
   const int n = line.count() ? site_number(line, 1) : 1;
   const auto [low, high] = clk_get_extent(*main_engine);
   const Kept no_offset(lattice.fill_offset, IntVector3{});  // the box belongs to the knot
@@ -242,7 +242,7 @@ void clk_smbox(const CommandWords& line) {
 /// Plates below and above the knot.
 void clk_squish(const CommandWords& line) {
   const std::optional<LatticeBox> box = get_bfacf_min_max(line);
-  if (!box || lattice_is_empty()) return;
+  if (!box || !main_engine) return;
   const auto [low, high] = clk_get_extent(*main_engine);
   display_box = {{box->low.x, box->low.y, low.z - 1}, {box->high.x, box->high.y, high.z + 1}};
   for (const int z : {display_box.low.z, display_box.high.z})
@@ -265,7 +265,7 @@ void clk_ldslab(const CommandWords& line) {
   execute_commandf("bfacf clear 124 124 %d;bfacf box -124 -124 %d 124 124 %d", height + 2, low - 1, low + height + 1);
 }
 void clk_fitslab(const CommandWords&) {
-  if (lattice_is_empty()) return;
+  if (!main_engine) return;
   const auto [low, high] = clk_get_extent(*main_engine);
   for (const int z : {low.z - 1, high.z + 1})
     clk_fill_box(*main_engine, 1, {{-kFarAway, -kFarAway, z}, {kFarAway, kFarAway, z}});
@@ -298,7 +298,7 @@ void clk_fcoffset(const CommandWords& line) {
 }
 
 void clk_recentre(const CommandWords&) {
-  if (!lattice_is_empty()) recentre_knot_in_lattice(*main_engine);
+  if (main_engine) recentre_knot_in_lattice(*main_engine);
 }
 
 /// Else nothing of it is drawn.

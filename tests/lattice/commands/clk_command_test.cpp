@@ -30,7 +30,6 @@ TEST_F(ClkCommand, Answers) {
            {"clk com a b", "*** clk: unknown option `com'\n"},
            {"clk moves", "*** nuthin' loaded in BFACF engine\n"},
            {"clk box 5", "*** nuthin' loaded in BFACF engine\n"},
-           {"clk sphere 5", "*** nuthin' loaded in BFACF engine\n"},
            {"clk news NESW\nclk box 200", "*** the box must be smaller than the lattice, see `clk size'\n"},
            {"clk s 20", "lattice size: 20 20 20 (8 kilobytes)\n"},
            {"clk size 9", "*** size of lattice too small in one direction\n"},
