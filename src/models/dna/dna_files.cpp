@@ -245,6 +245,10 @@ bool load_pair(int type, const std::string& file, bool closely) {
 
 bool reads_solution = false;
 
+/// The wheel of the page can be turned below 1.
+int solution_count() {
+  return std::max(dna_browser.count, 1);
+}
 std::string solution_name(int number) {
   return text_printf("%0*d", std::clamp(dna_browser.digits, 1, 9), number);
 }
@@ -303,20 +307,18 @@ void dna_load_solutions(const std::string& name) {
 
 void dna_browse_current() {
   int& number = dna_browser.number;
-  if (number < 0 || number >= dna_browser.count) {
-    number = number < 0 ? std::max(dna_browser.count - 1, 0) : 0;
+  if (number < 0 || number >= solution_count()) {
+    number = number < 0 ? solution_count() - 1 : 0;
     return;
   }
   dna_load_solutions(solution_name(number));
 }
 void dna_browse_step(int step) {
-  const int count = std::max(dna_browser.count, 1);
-  dna_browser.number = int(fmod_floor(double(dna_browser.number) + step, count));
+  dna_browser.number = int(fmod_floor(double(dna_browser.number) + step, solution_count()));
   dna_browse_current();
 }
 void dna_browse_show_range() {
-  output_textf("Browsing solutions %s to %s.\n", solution_name(0).c_str(),
-               solution_name(dna_browser.count - 1).c_str());
+  output_textf("Browsing solutions %s to %s.\n", solution_name(0).c_str(), solution_name(solution_count() - 1).c_str());
 }
 
 void register_dna_files() {
