@@ -153,6 +153,7 @@ struct GraphSettings {
 
   /// From these, which were in force. What the user has changed since stays, but for what makes a graph.
   void put_back(const GraphSettings& present) const {
+    back_to_single_eye();
     param_give_back(values, present.values);
     others.put_back(present.others);
     knot_drawing_mode = layers;
@@ -173,9 +174,10 @@ struct GraphSettings {
   }
 };
 
-/// The colours are those without the glasses, which come and go by themselves.
+/// The colours and the camera are those without the glasses, which come and go by themselves.
 GraphSettings present_settings() {
   const WithoutGlasses colours;
+  back_to_single_eye();
   return {};
 }
 

@@ -136,6 +136,7 @@ TEST_F(Borrowing, TheCameraComesBack) {
   screen.type("load 3.1\nlookat 3 4 9 0 0 0 0 1 0\northo 6\nrotate x 30\ntrx = 1");
   const std::string place = screen.type("vpproject 5 0 0");
   for (const char* work : {"fly follow 0\nago 1\nfly follow -1", "anaglyph on\ndisp t\nanaglyph off",
+                           "anaglyph on\ndisp t\ntsolver 3drpath shortest 3 1 3 2\nanaglyph off\nload 3.1",
                            "panel set CELTIC\npanel set MAIN"}) {
     screen.type(work);
     EXPECT_EQ(screen.type("vpproject 5 0 0"), place) << work;
