@@ -1,6 +1,9 @@
 #include "core/output.h"
 
+#include <array>
+#include <charconv>
 #include <cstdlib>
+#include <limits>
 
 #include <unistd.h>
 
@@ -73,6 +76,10 @@ std::string text_printf(const char* format, ...) {
   std::string text = text_vprintf(format, arguments);
   va_end(arguments);
   return text;
+}
+void append_fixed(std::string& text, double x, int decimals) {
+  std::array<char, std::numeric_limits<double>::max_exponent10 + 20> digits;
+  text.append(digits.begin(), std::to_chars(digits.begin(), digits.end(), x, std::chars_format::fixed, decimals).ptr);
 }
 void output_textf(const char* format, ...) {
   va_list arguments;

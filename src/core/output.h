@@ -23,6 +23,8 @@ void print_verbose(std::string_view text);
 
 std::string text_printf(const char* format, ...) VORTIKAL_PRINTF(1);
 std::string text_vprintf(const char* format, std::va_list arguments);
+/// As "%.6f" prints it with six decimals, in a fraction of the time.
+void append_fixed(std::string& text, double x, int decimals);
 
 /// Tells the user something. A text that begins with '!' is an error. A plain message is not repeated at once.
 void report_message(std::string_view text);

@@ -193,6 +193,7 @@ bool order_fragments(std::vector<psoutFragment>& fragments) {
   const auto is_right_with_turns = [&](std::vector<psoutFragment> pieces) {
     if (!thick_strokes_part || !few_strokes) return is_right(std::move(pieces));
     std::vector<std::vector<psoutFragment>> again = parts_cut_off(strokes, pieces);
+    if (std::ranges::all_of(again, [](const auto& parts) { return parts.empty(); })) return is_right(std::move(pieces));
     if (is_right(joined(pieces, again))) return true;
     for (std::vector<psoutFragment>& parts : again)
       std::erase_if(parts, [&](const psoutFragment& part) { return runs_below(part, crossings); });

@@ -7,13 +7,15 @@
 
 namespace vortikal {
 
+constexpr char kTwoDecimals[] = "%.2f %.2f ";
+
 /// What the command `psoption` sets for figures. Lengths are in points.
 struct PostscriptOptions {
   std::string page_name = "letter";
   double page_width = 612, page_height = 792;
   std::array<int, 4> square_box{36, 126, 576, 666};  ///< left, bottom, right, top of the part that a drawing fills
   enum BoxRule { Square, FullPage, Smallest } box_rule = Square;
-  std::string coordinate_format = "%.2f %.2f ";  ///< of x and y
+  std::string coordinate_format = kTwoDecimals;  ///< of x and y
   std::string font = "/Helvetica", extension = ".eps", texture = "psout.pgm", patch_name = "Patch";
   std::string phantom;  ///< an extent that takes the place of the drawing's own: xmin ymin xmax ymax
   bool name_label = false;

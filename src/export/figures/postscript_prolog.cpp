@@ -268,7 +268,10 @@ class DataLine {
  public:
   DataLine(std::string& out, const PagePlace& place) : out_(out), place_(place) {}
   DataLine& point(const Vector3& p) {
-    out_ += text_printf(postscript_options.coordinate_format.c_str(), place_.x(p), place_.y(p));
+    if (two_decimals_)
+      for (const double x : {place_.x(p), place_.y(p)}) append_fixed(out_, x, 2), out_ += ' ';
+    else
+      out_ += text_printf(postscript_options.coordinate_format.c_str(), place_.x(p), place_.y(p));
     return *this;
   }
   template <class... Points>
@@ -284,6 +287,7 @@ class DataLine {
  private:
   std::string& out_;
   const PagePlace& place_;
+  const bool two_decimals_ = postscript_options.coordinate_format == kTwoDecimals;
 };
 
 void add_patch_line(std::string& out, const psoutFragment& f, const PagePlace& place) {

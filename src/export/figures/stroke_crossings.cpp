@@ -34,19 +34,29 @@ void find_meeting(const std::array<Vector3, 4>& f, double& s, const std::array<V
   }
 }
 
+/// Strokes reach a little beyond the curves of the strands. Where strands touch nearly, that would turn the crossing.
+std::array<Vector3, 4> curve_of_strand(const psoutFragment& f) {
+  std::array<Vector3, 4> c = f.corner;
+  if (f.before >= 0) c[0] = (c[0] + par.psfudge * c[1]) / (1 + par.psfudge);
+  if (f.behind >= 0) c[3] = (c[3] + par.psfudge * c[2]) / (1 + par.psfudge);
+  return c;
+}
+
 struct CurvedStroke {
   const psoutFragment& stroke;
   int number;
+  std::array<Vector3, 4> curve;
   std::vector<Vector3> points{};
   FigureExtent box{};
 
-  CurvedStroke(const psoutFragment& f, int i, StrokeSearch search) : stroke(f), number(i) {
-    const auto& c = f.corner;
+  CurvedStroke(const psoutFragment& f, int i, const std::array<Vector3, 4>& c, StrokeSearch search)
+      : stroke(f), number(i), curve(c) {
     int parts = 4;
     if (search == StrokeSearch::Exact) {
       const double bend = std::max(vec_length(flat(c[0] - 2 * c[1] + c[2])), vec_length(flat(c[1] - 2 * c[2] + c[3])));
       parts = int(std::clamp(std::sqrt(40 * bend / string_widths(f.component).thin), 1.0, 16.0));
     }
+    points.reserve(std::size_t(parts) + 1);
     for (int k = 0; k <= parts; ++k) {
       points.push_back(bezier_point(c, double(k) / parts));
       box.add(points.back());
@@ -65,7 +75,11 @@ void add_crossings(std::vector<StrokeCrossing>& crossings, const CurvedStroke& f
       neighbours && !exact ? 0.02 * (vec_dist(a.front(), a.back()) + vec_dist(b.front(), b.back())) : 0;
   const auto near_end = [](double at) { return std::min(at, 1 - at) < 0.08; };
   const int m = int(a.size()) - 1, n = int(b.size()) - 1;
-  for (int i = 0; i < m; ++i)
+  const FigureExtent& box = second.box;
+  for (int i = 0; i < m; ++i) {
+    const auto [left, right] = std::minmax(a[i].x, a[i + 1].x);
+    const auto [bottom, top] = std::minmax(a[i].y, a[i + 1].y);
+    if (right < box.left || left > box.right || top < box.bottom || bottom > box.top) continue;
     for (int j = 0; j < n; ++j) {
       const Vector3 u = a[i + 1] - a[i], v = b[j + 1] - b[j], between = b[j] - a[i];
       const double area = u.x * v.y - u.y * v.x;
@@ -75,15 +89,30 @@ void add_crossings(std::vector<StrokeCrossing>& crossings, const CurvedStroke& f
       s = (i + s) / m, t = (j + t) / n;
       if (exact) {
         if (neighbours && near_end(s) && near_end(t)) continue;
-        find_meeting(f.corner, s, g.corner, t);
-        at = flat(bezier_point(f.corner, s));
+        find_meeting(first.curve, s, second.curve, t);
+        at = flat(bezier_point(first.curve, s));
       }
-      const double z = bezier_point(f.corner, s).z, other = bezier_point(g.corner, t).z;
+      const double z = bezier_point(first.curve, s).z, other = bezier_point(second.curve, t).z;
       const double angle = std::asin(std::min(std::fabs(area) / std::hypot(u.x, u.y) / std::hypot(v.x, v.y), 1.0));
       const double reach = std::clamp(0.5 / std::sin(angle / 2), 1.0, 1.5);
       if (z - other > least) crossings.push_back({first.number, second.number, at, reach, s, t, z});
       if (other - z > least) crossings.push_back({second.number, first.number, at, reach, t, s, other});
     }
+  }
+}
+
+std::vector<StrokeCrossing> find_crossings(const std::vector<CurvedStroke>& strokes, StrokeSearch search) {
+  std::vector<const CurvedStroke*> by_side;
+  for (const CurvedStroke& stroke : strokes) by_side.push_back(&stroke);
+  std::ranges::sort(by_side, {}, [](const CurvedStroke* stroke) { return stroke->box.left; });
+  std::vector<StrokeCrossing> crossings;
+  for (auto p = by_side.begin(); p != by_side.end(); ++p) {
+    end_if_interrupted();
+    for (auto q = p + 1; q != by_side.end() && (*q)->box.left <= (*p)->box.right; ++q)
+      if ((*q)->box.bottom <= (*p)->box.top && (*p)->box.bottom <= (*q)->box.top)
+        add_crossings(crossings, **p, **q, search);
+  }
+  return crossings;
 }
 
 /// Of the curve's point that is nearest to a place on the page.
@@ -101,27 +130,17 @@ double depth_at(const std::array<Vector3, 4>& curve, const Vector3& place) {
 
 std::vector<StrokeCrossing> find_crossings(const std::vector<psoutFragment>& fragments, StrokeSearch search) {
   std::vector<CurvedStroke> strokes;
+  strokes.reserve(fragments.size());
   for (int i = 0; i < std::ssize(fragments); ++i)
-    if (fragments[i].stroke >= 0) strokes.emplace_back(fragments[i], i, search);
-  std::vector<const CurvedStroke*> by_side;
-  for (const CurvedStroke& stroke : strokes) by_side.push_back(&stroke);
-  std::ranges::sort(by_side, {}, [](const CurvedStroke* stroke) { return stroke->box.left; });
-  std::vector<StrokeCrossing> crossings;
-  for (auto p = by_side.begin(); p != by_side.end(); ++p) {
-    end_if_interrupted();
-    for (auto q = p + 1; q != by_side.end() && (*q)->box.left <= (*p)->box.right; ++q)
-      if ((*q)->box.bottom <= (*p)->box.top && (*p)->box.bottom <= (*q)->box.top)
-        add_crossings(crossings, **p, **q, search);
-  }
-  return crossings;
+    if (fragments[i].stroke >= 0) strokes.emplace_back(fragments[i], i, fragments[i].corner, search);
+  return find_crossings(strokes, search);
 }
 
-std::vector<StrokeCrossing> find_crossings_of_strands(std::vector<psoutFragment> strokes) {
-  for (psoutFragment& f : strokes) {
-    auto& c = f.corner;
-    if (f.before >= 0) c[0] = (c[0] + par.psfudge * c[1]) / (1 + par.psfudge);
-    if (f.behind >= 0) c[3] = (c[3] + par.psfudge * c[2]) / (1 + par.psfudge);
-  }
+std::vector<StrokeCrossing> find_crossings_of_strands(const std::vector<psoutFragment>& fragments) {
+  std::vector<CurvedStroke> strokes;
+  strokes.reserve(fragments.size());
+  for (int i = 0; i < std::ssize(fragments); ++i)
+    strokes.emplace_back(fragments[i], i, curve_of_strand(fragments[i]), StrokeSearch::Exact);
   return find_crossings(strokes, StrokeSearch::Exact);
 }
 

@@ -22,8 +22,8 @@ struct StrokeCrossing {
 enum class StrokeSearch { Rough, Exact };
 
 std::vector<StrokeCrossing> find_crossings(const std::vector<psoutFragment>& fragments, StrokeSearch search);
-/// Strokes reach a little beyond the curves of the strands. Where strands touch nearly, that would turn the crossing.
-std::vector<StrokeCrossing> find_crossings_of_strands(std::vector<psoutFragment> strokes);
+/// An exact search that leaves out by how much the strokes reach beyond the curves of the strands.
+std::vector<StrokeCrossing> find_crossings_of_strands(const std::vector<psoutFragment>& strokes);
 /// Leaves out kinks, where a strand crosses itself with no crossing in between: either way they show the same knot.
 std::vector<StrokeCrossing> without_kinks(const std::vector<StrokeCrossing>& crossings,
                                           const std::vector<psoutFragment>& strokes);

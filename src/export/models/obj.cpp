@@ -1,11 +1,8 @@
 #include "export/models/obj.h"
 
 #include <algorithm>
-#include <array>
-#include <charconv>
 #include <cstdlib>
 #include <iterator>
-#include <limits>
 #include <optional>
 #include <span>
 
@@ -50,10 +47,7 @@ void add_point(std::string& out, const Vector3& p, int up_axis, bool plain_text)
   const int x = 2 - up_axis;  // comes first, so that z stands where the up axis is
   if (!plain_text) out += "v ";
   for (int k = 0; k < 3; ++k) {
-    // As "%f" prints it, in a fraction of the time.
-    std::array<char, std::numeric_limits<double>::max_exponent10 + 10> digits;
-    out.append(digits.begin(),
-               std::to_chars(digits.begin(), digits.end(), p[(x + k) % 3], std::chars_format::fixed, 6).ptr);
+    append_fixed(out, p[(x + k) % 3], 6);
     out += k < 2 ? ' ' : '\n';
   }
 }
