@@ -64,6 +64,19 @@ Belonging bead_values() {
               }};
 }
 
+/// A single value that goes with the link, and that one added to another link leaves behind:
+/// `register_belonging(link_value<word>())`. A link without it has `{}`.
+template <auto& value>
+Belonging link_value() {
+  using Value = std::remove_reference_t<decltype(value)>;
+  return {.forget = [] { value = {}; },
+          .copy = [] { return value == Value() ? std::any() : std::any(value); },
+          .add =
+              [](const std::any& copy, int first_bead) {
+                if (first_bead == 0) value = std::any_cast<const Value&>(copy);
+              }};
+}
+
 /// From the old number of each present bead; -1 for a new one. Of several copies the first is the bead itself.
 NewBeadNumber new_bead_number(int old_bead_count, std::vector<int> old_numbers);
 /// For everybody who deletes, inserts or reorders beads, as soon as the components are in order again.

@@ -129,12 +129,7 @@ void build_braids_panel(unsigned panels, double y) {
 }
 
 void register_braids_panel() {
-  register_belonging({.forget = [] { state.word.clear(); },
-                      .copy = [] { return state.word.empty() ? std::any() : std::any(state.word); },
-                      .add =
-                          [](const std::any& word, int first_bead) {
-                            if (first_bead == 0) state.word = std::any_cast<const std::string&>(word);
-                          }});
+  register_belonging(link_value<state.word>());
   beads_turned_hooks.add(0, [](const Frame& turn, int first, int last) {
     if (last - first + 1 < link.bead_count || vec_dot(vec_cross(turn.u, turn.v), turn.w) > 0) return;
     for (char& letter : state.word)
