@@ -1,7 +1,6 @@
 #include "construct/shaping/cutting.h"
 
 #include <algorithm>
-#include <any>
 #include <array>
 #include <cmath>
 #include <functional>
@@ -52,24 +51,9 @@ const CutZoneMode* zone_mode = &kInside;
 struct CutCrossing {
   int sign;
   std::array<KeptBead, 4> ends;  ///< the first and the third are those of the upper strand
+  bool operator==(const CutCrossing&) const = default;
 };
 std::vector<CutCrossing> point_list;
-
-// `undo` brings them back with a link that another one has replaced.
-
-using CutCopy = std::vector<std::pair<int, std::array<int, 4>>>;
-std::any copy_cut_crossings() {
-  CutCopy copy;
-  for (const auto& [sign, ends] : point_list)
-    copy.push_back({sign, {ends[0].number(), ends[1].number(), ends[2].number(), ends[3].number()}});
-  return copy.empty() ? std::any() : std::any(copy);
-}
-void add_cut_crossings(const std::any& copy, int first_bead) {
-  for (const auto& [sign, ends] : std::any_cast<const CutCopy&>(copy)) {
-    CutCrossing& crossing = point_list.emplace_back(CutCrossing{sign, {}});
-    for (int i = 0; i < 4; ++i) crossing.ends[i] = ends[i] < 0 ? -1 : first_bead + ends[i];
-  }
-}
 
 /// In a mirror the ends follow each other the other way round; the upper strand stays the first.
 void mirror_cut_crossings(const Frame& turn, int first, int last) {
@@ -508,7 +492,7 @@ bool cut_at_bead(int bead) {
 void register_cutting_commands() {
   register_command("cut", cut_command, kHarmless);
   register_command("reap", reap_command, kHarmless);
-  register_belonging({.forget = [] { point_list.clear(); }, .copy = copy_cut_crossings, .add = add_cut_crossings});
+  register_belonging(link_value<point_list>());
   beads_turned_hooks.add(0, mirror_cut_crossings);
   lend_to_files(zone_mode);
   keep_over_shows(zone_mode);
