@@ -291,52 +291,10 @@ void tell_too_few_beads(int curves, int beads_each, const std::function<Vector3(
     report_messagef("!%d beads are too few for these curves: strands pass through each other", curves * beads_each);
 }
 
-bool corners_are_apart(const std::vector<Filament>& chains) {
-  struct Corner {
-    Vector3 low, high;
-    std::array<Vector3, 3> triangle;
-    int number, next;
-  };
-  std::vector<Corner> corners;
-  for (const Filament& chain : chains) {
-    const int first = int(corners.size()), n = chain.numVertices();
-    for (int i = 0; i < n; ++i) {
-      const Vector3 &before = chain.points[i > 0          ? i - 1
-                                           : chain.closed ? n - 1
-                                                          : 0],
-                    &bead = chain.points[i],
-                    &after = chain.points[i + 1 < n      ? i + 1
-                                          : chain.closed ? 0
-                                                         : i];
-      const Vector3 from = vec_midpoint(before, bead), to = vec_midpoint(bead, after);
-      corners.push_back({vec_min(vec_min(from, bead), to),
-                         vec_max(vec_max(from, bead), to),
-                         {from, bead, to},
-                         first + i,
-                         first + (i + 1) % n});
-    }
-  }
-  Vector3 low{1e300, 1e300, 1e300}, high = -low;
-  for (const Corner& c : corners) low = vec_min(low, c.low), high = vec_max(high, c.high);
-  const Vector3 size = high - low;
-  const int x = size.x >= std::max(size.y, size.z) ? 0 : size.y >= size.z ? 1 : 2, y = (x + 1) % 3, z = (x + 2) % 3;
-  std::ranges::sort(corners, {}, [x](const Corner& c) { return c.low[x]; });
-  const double margin = rounding_of(chains);
-  const auto crosses = [&](const Corner& a, const Corner& b) {
-    for (int i = 0; i < 3; ++i)
-      if (meets_triangle(a.triangle[i], a.triangle[(i + 1) % 3], b.triangle, margin)) return true;
-    return false;
-  };
-  for (auto a = corners.begin(); a != corners.end(); ++a)
-    for (auto b = a + 1; b != corners.end() && b->low[x] <= a->high[x] + margin; ++b) {
-      const bool boxes_apart = b->low[y] > a->high[y] + margin || a->low[y] > b->high[y] + margin ||
-                               b->low[z] > a->high[z] + margin || a->low[z] > b->high[z] + margin;
-      if (boxes_apart || a->next == b->number || b->next == a->number) continue;
-      if (crosses(*a, *b) || crosses(*b, *a)) return false;
-    }
-  return true;
+bool strands_pass(const std::vector<Filament>& chains, const std::vector<Vector3>& places) {
+  const OutputCapture silence;  // of doubts about links that are too large
+  return !Strands(chains).move_all(places).empty();
 }
-
 bool link_is_flat() {
   const Box box = knot_bbox();
   const Vector3 size = box.high - box.low;

@@ -56,9 +56,8 @@ void report_needed_beads(int count, const char* what);
 /// For closed curves by a formula, which gives the place at a part of the way from one bead to the next, too: tells the
 /// user when they have so few beads that strands pass through each other.
 void tell_too_few_beads(int curves, int beads_each, const std::function<Vector3(int curve, double bead)>& place);
-/// Whether no corner touches another strand's, each cut off halfway to its neighbours. Then rounding them keeps the
-/// link.
-bool corners_are_apart(const std::vector<Filament>& chains);
+/// Whether strands would pass through each other on the way to these places, as far as that is soon found out.
+bool strands_pass(const std::vector<Filament>& chains, const std::vector<Vector3>& places);
 /// Whether the whole link lies in one plane of the view, where all strands lie on each other already.
 bool link_is_flat();
 /// "strands have passed through each other: this may be another knot".

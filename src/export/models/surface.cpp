@@ -182,7 +182,6 @@ void tell_rounded_corners(TubeKind kind, CornerCurve shape) {
   if (par.HVA || link_is_flat()) return;
   std::vector<Filament> chains = knot_from_scene([](const ComponentRecord& c) { return !c.hidden(); }).filaments;
   const bool spline = shape == CornerCurve::Spline;  // leaves the triangles of the corners
-  if (!spline && par.bezcpp >= 0 && par.bezcpp <= 1 && corners_are_apart(chains)) return;
   std::vector<Vector3> rounded;
   for (Filament& chain : chains) {
     const ComponentSettings own(chain);
@@ -210,12 +209,8 @@ void tell_rounded_corners(TubeKind kind, CornerCurve shape) {
     }
     if (spline) smooth_as_spline(std::span(rounded).subspan(start), chain.closed);
   }
-  bool passed;
-  {
-    const OutputCapture silence;  // of doubts about links that are too large
-    passed = !Strands(chains).move_all(rounded).empty();
-  }
-  if (passed) report_message("!the corners are so round that this shows another knot; `refine 2' helps");
+  if (strands_pass(chains, rounded))
+    report_message("!the corners are so round that this shows another knot; `refine 2' helps");
 }
 
 void for_each_quad(const std::function<void()>& draw, const QuadUse& use) {

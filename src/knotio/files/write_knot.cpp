@@ -205,6 +205,7 @@ bool holds_a_design(int format) {
 
 /// Where a reader of the file finds the beads.
 std::vector<Vector3> written_places(int format) {
+  const OutputCapture silence;  // of what has been told
   std::vector<Vector3> places = bead_places();
   if (is_text_format(format)) {
     for (Vector3& p : places)
@@ -231,16 +232,12 @@ void tell_rounded_knot(int format) {
                                              : format == kShorts || format == kSteps || format == kWholeNumbers;
   const bool graph = link.cluster_count > 0;  // rounding moves the glued ends of its edges apart
   if (!rounds || graph || par.HVA || link_is_flat()) return;
-  bool passed;
-  {
-    const OutputCapture silence;  // of what has been told, and of doubts about links that are too large
-    const std::vector<Vector3> places = bead_places();
-    std::vector<Vector3> written = written_places(format);
-    // A little farther, so that strands that come to lie on each other count as well.
-    for (std::size_t i = 0; i < places.size(); ++i) written[i] += 0.1 * (written[i] - places[i]);
-    passed = written != places && !Strands(knot_from_scene().filaments).move_all(written).empty();
-  }
-  if (passed) report_message("!this format rounds the coordinates so much that the file may hold another knot");
+  const std::vector<Vector3> places = bead_places();
+  std::vector<Vector3> written = written_places(format);
+  // A little farther, so that strands that come to lie on each other count as well.
+  for (std::size_t i = 0; i < places.size(); ++i) written[i] += 0.1 * (written[i] - places[i]);
+  if (strands_pass(knot_from_scene().filaments, written))
+    report_message("!this format rounds the coordinates so much that the file may hold another knot");
 }
 
 /// Radii, masses and colours of beads that a loaded file has brought are written only while their switches are on.
