@@ -2,8 +2,8 @@
 
 namespace vortikal {
 
-/// Worms are chains whose every segment has a length and three angles against the one before it. They are kept beside
-/// the link and built into it; a change of one angle moves all that follows.
+/// Worms are chains whose every segment has a length and three angles against the one before it. A change of one angle
+/// moves all that follows.
 void register_worms();
 
 }  // namespace vortikal

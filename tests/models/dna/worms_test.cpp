@@ -44,6 +44,8 @@ TEST_F(Worms, AnglesBendWhatFollows) {
   EXPECT_LT(vec_dist(link.position[6], {3, 0, 3}), 1e-12);
   EXPECT_EQ(type("worm set 3"), "worm segment #3: theta = 0.000000, phi = 90.000000, tau = 0.000000\n");
   EXPECT_EQ(type("undo\nworm set 3"), "worm segment #3: theta = 0.000000, phi = 0.000000, tau = 0.000000\n");
+  EXPECT_EQ(type("worm set 5 0 0 8\nundo\nworm set 5"),
+            "worm segment #5: theta = 0.000000, phi = 0.000000, tau = 0.000000\n");
   type("worm set 2 5 0 90 0");  // a square
   EXPECT_LT(vec_dist(link.position[6], {0, 0, 2}), 1e-12);
   type("worm set all 0 0 0");
@@ -73,8 +75,9 @@ TEST_F(Worms, FollowTheirLink) {
   }
   type("close 0\nworm 9 9 9");
   EXPECT_TRUE(link.component[0].closed);
-  type("worm set 1 70 0 0");
-  EXPECT_FALSE(link.component[0].closed) << "a ring can't be bent";
+  EXPECT_NE(type("worm set 1 70 0 0").find("`worm current'"), std::string::npos) << "a ring can't be bent";
+  type("worm current\nworm set 1 70 0 0");
+  EXPECT_FALSE(link.component[0].closed);
 }
 
 TEST_F(Worms, AnyLinkBecomesWorms) {
