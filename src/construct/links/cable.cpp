@@ -15,7 +15,6 @@
 #include "core/link.h"
 #include "core/numbers.h"
 #include "core/output.h"
-#include "dynamics/measures/shape_measures.h"
 #include "knotio/objects/snapshots.h"
 #include "render/appearance/component_colours.h"
 #include "render/appearance/gl_options.h"
@@ -34,8 +33,7 @@ constexpr int kClaspBeads = 5;
 /// Four points a quarter turn apart around the tube.
 struct Ring {
   std::array<Vector3, 4> corner;
-  double bead = 0;      ///< where it stands along the component: 2.5 is halfway between beads 2 and 3
-  bool wanted = false;  ///< the curves have one for each bead; the others tell how they run between
+  double bead = 0;  ///< where it stands along the component: 2.5 is halfway between beads 2 and 3
   Vector3 centre() const { return (corner[0] + corner[1] + corner[2] + corner[3]) / 4; }
 };
 using Tube = std::vector<Ring>;
@@ -59,8 +57,18 @@ struct KeptDrawFunction {
   ~KeptDrawFunction() { save_restore_draw_function(1); }
 };
 
-/// The tube of one component, as it is drawn; empty after a message.
-Tube sample_tube(int component) {
+/// The angle in radians by which a tube bends or winds from one ring to another.
+double turn_between(const Ring& a, const Ring& b) {
+  double cosine = 1;
+  for (const std::size_t corner : {0, 1})
+    cosine =
+        std::min(cosine, vec_dot(vec_unit(a.corner[corner] - a.centre()), vec_unit(b.corner[corner] - b.centre())));
+  return std::acos(std::max(cosine, -1.0));
+}
+/// The tube of one component, as it is drawn; empty after a message. It has a ring for each bead and more where it
+/// turns much, or all that were drawn.
+Tube sample_tube(int component, bool all_rings) {
+  constexpr double kMuch = 37 * kDegree;
   samples = {};
   draw_component_range = {component, component};
   ComponentRecord& c = link.component[component];
@@ -69,25 +77,21 @@ Tube sample_tube(int component) {
     const Kept shown(c.flags, c.flags & ~kHiddenFlag);
     draw_whole_tubes();
   }
-  Tube tube = std::move(samples.rings);
-  const int corners = c.closed ? c.beads() : c.beads() - 2;
-  if (corners < 1 || std::ssize(tube) < long(corners) * par.ncurve) {
+  Tube rings = std::move(samples.rings), tube;
+  const int corners = c.closed ? c.beads() : c.beads() - 2, count = int(rings.size());
+  if (corners < 1 || count < long(corners) * par.ncurve) {
     report_message("!Construction failed because of overly acute cylinder join (see manual).");
     return {};
   }
-  for (std::size_t i = 0; i < tube.size(); ++i) {
-    tube[i].bead = double(i + 1) / par.ncurve - 0.5;
-    tube[i].wanted = i % std::size_t(par.ncurve) == 1;
+  const int first = c.closed ? par.ncurve / 2 - 1 : 0, last = first + count - 1;  // a closed one begins at its bead 0
+  for (int i = first; i <= last; ++i) {
+    Ring& ring = rings[i % count];
+    ring.bead = double(i + 1) / par.ncurve - 0.5;
+    if (c.closed && i >= count - 1)  // these are numbered like those of the start
+      std::ranges::rotate(ring.corner, ring.corner.end() - smooth_tube_closing_offset());
+    const bool at_bead = ring.bead == std::round(ring.bead), at_end = i == first || (i == last && !c.closed);
+    if (all_rings || at_bead || at_end || turn_between(tube.back(), ring) > kMuch) tube.push_back(ring);
   }
-  if (!c.closed) {
-    tube.front().wanted = tube.back().wanted = true;
-    return tube;
-  }
-  // The curves begin at the second ring. The two that come last then are numbered like those of the start.
-  for (Ring* ring : {&tube.front(), &tube.back()})
-    std::ranges::rotate(ring->corner, ring->corner.end() - smooth_tube_closing_offset());
-  tube.front().bead += c.beads();
-  std::ranges::rotate(tube, tube.begin() + 1);
   return tube;
 }
 
@@ -109,7 +113,7 @@ int rings_for_each_bead() {
 enum class Kind { Cable, Companion, Double };
 
 /// The tubes of all components; none after a message.
-std::vector<Tube> sample_tubes(Kind kind, std::optional<double> radius) {
+std::vector<Tube> sample_tubes(Kind kind, std::optional<double> radius, bool all_rings) {
   const KeptDrawFunction way;
   const Kept layers(knot_drawing_mode, kTubeLayer);
   const Kept range(draw_component_range);
@@ -125,7 +129,7 @@ std::vector<Tube> sample_tubes(Kind kind, std::optional<double> radius) {
   set_draw_function("companion");
   std::vector<Tube> tubes;
   for (int k = 0; k < link.component_count; ++k) {
-    tubes.push_back(sample_tube(k));
+    tubes.push_back(sample_tube(k, all_rings));
     if (tubes.back().empty()) return {};
   }
   return tubes;
@@ -133,39 +137,20 @@ std::vector<Tube> sample_tubes(Kind kind, std::optional<double> radius) {
 
 /// Without the rings between which the tube runs straight, so that long ones are looked through quickly. The clasp
 /// stays.
-Tube sparse(Tube tube) {
+Tube sparse(const Tube& tube) {
   constexpr double kStraight = 0.01;  // of the radius
-  const auto is_straight = [](const Ring& before, const Ring& ring, const Ring& after) {
-    const double most = kStraight * vec_dist(ring.corner[0], ring.centre());
-    for (std::size_t c = 0; c < 4; ++c)
-      if (point_segment_distance(ring.corner[c], before.corner[c], after.corner[c]) > most) return false;
-    return true;
+  const auto runs_straight = [](const Ring& from, const Ring& to) {
+    const double turn = turn_between(from, to), radius = vec_dist(to.corner[0], to.centre());
+    return turn * (vec_dist(from.centre(), to.centre()) + turn * radius) / 8 < kStraight * radius;
   };
-  for (std::size_t size = 0; size != tube.size();) {
-    size = tube.size();
-    Tube kept;
-    bool may_go = false;  // never two neighbours in one round, or small steps would make a large one
-    for (std::size_t i = 0; i < size; ++i) {
-      may_go = may_go && i + 1 < size && tube[i].bead > kClaspBeads && is_straight(kept.back(), tube[i], tube[i + 1]);
-      if (!may_go) kept.push_back(tube[i]);
-      may_go = !may_go;
-    }
-    tube = std::move(kept);
-  }
-  return tube;
+  Tube kept;
+  for (std::size_t i = 0; i < tube.size(); ++i)
+    if (tube[i].bead <= kClaspBeads || i + 1 == tube.size() || !runs_straight(kept.back(), tube[i + 1]))
+      kept.push_back(tube[i]);
+  return kept;
 }
 
-struct Curve {
-  std::vector<Vector3> points;
-  std::vector<bool> wanted;
-
-  void append(const Curve& more) {
-    points.insert(points.end(), more.points.begin(), more.points.end());
-    wanted.insert(wanted.end(), more.wanted.begin(), more.wanted.end());
-  }
-  Curve backwards() const { return {{points.rbegin(), points.rend()}, {wanted.rbegin(), wanted.rend()}}; }
-};
-
+using Curve = std::vector<Vector3>;
 /// The curves that replace one component, on a tube with this part of its radius.
 std::vector<Curve> curves_on_tube(Kind kind, const Tube& tube, double part = 1) {
   const auto strand = [&](std::size_t corner) {
@@ -176,21 +161,20 @@ std::vector<Curve> curves_on_tube(Kind kind, const Tube& tube, double part = 1) 
       if (clasp && to_end < -1e-9) break;
       // Where a band turns round, its strands come nearer to each other.
       const double ease = kind == Kind::Companion ? std::min(1., (1 + (clasp ? to_end : from_start)) / 4) : 1;
-      curve.points.push_back(vec_lerp(ring.centre(), ring.corner[corner], part * ease));
-      curve.wanted.push_back(ring.wanted);
+      curve.push_back(vec_lerp(ring.centre(), ring.corner[corner], part * ease));
     }
     return curve;
   };
-  Curve first = strand(2);
-  if (kind == Kind::Double) return {first, strand(0)};
+  Curve first = strand(2), second = strand(0);
+  if (kind == Kind::Double) return {first, second};
   if (kind == Kind::Companion) {
     // Both sides of the tube, joined by a clasp at its start: the end of the band reaches between the two sides.
-    first.append(strand(1));
-    first.append(strand(3).backwards());
-    first.append(strand(0).backwards());
-  } else {
-    first.append(strand(0));
+    const Curve out = strand(1), back = strand(3);
+    first.insert(first.end(), out.begin(), out.end());
+    first.insert(first.end(), back.rbegin(), back.rend());
+    std::ranges::reverse(second);
   }
+  first.insert(first.end(), second.begin(), second.end());
   return {first};
 }
 
@@ -204,7 +188,7 @@ bool halve_cut_corners(const std::vector<Tube>& tubes) {
     const ComponentRecord& c = link.component[k];
     if (!c.closed) continue;
     chains[std::size_t(k)].closed = true;
-    for (const Ring& ring : tubes[std::size_t(k)]) {
+    for (const Ring& ring : sparse(tubes[std::size_t(k)])) {
       const double bead = fmod_floor(ring.bead, c.beads()), part = bead - std::floor(bead);
       const int before = c.first + int(bead), after = link.next[before];
       chains[std::size_t(k)].points.push_back(vec_lerp(link.position[before], link.position[after], part));
@@ -227,71 +211,20 @@ bool tubes_are_free(Kind kind, const std::vector<Tube>& tubes) {
   std::vector<Filament> thin;
   std::vector<Vector3> places;
   for (const Tube& tube : tubes) {
-    for (Curve& curve : curves_on_tube(kind, tube, kVeryThin)) thin.emplace_back(std::move(curve.points), true);
-    for (const Curve& curve : curves_on_tube(kind, tube))
-      places.insert(places.end(), curve.points.begin(), curve.points.end());
+    const Tube bends = sparse(tube);
+    for (Curve& curve : curves_on_tube(kind, bends, kVeryThin)) thin.emplace_back(std::move(curve), true);
+    for (const Curve& curve : curves_on_tube(kind, bends)) places.insert(places.end(), curve.begin(), curve.end());
   }
   return Strands(thin).move_all(places).empty();
 }
 
-/// The curves of all components, with a point for each bead and those more that keep strands apart.
-std::vector<Filament> finished_curves(Kind kind, const std::vector<Tube>& tubes, const std::vector<Tube>& bends) {
-  std::vector<Filament> curves;
-  std::vector<int> surplus;
-  std::vector<bool> goes;
-  for (std::size_t k = 0; k < tubes.size(); ++k) {
-    Tube tube;
-    auto bend = bends[k].begin();
-    for (const Ring& ring : tubes[k]) {
-      const bool bends_here = bend != bends[k].end() && bend->bead == ring.bead;
-      if (bends_here) ++bend;
-      if (bends_here || ring.wanted) tube.push_back(ring);
-    }
-    for (Curve& curve : curves_on_tube(kind, tube)) {
-      for (const bool wanted : curve.wanted) {
-        if (!wanted) surplus.push_back(int(goes.size()));
-        goes.push_back(!wanted);
-      }
-      Filament& filament = curves.emplace_back(std::move(curve.points), true);
-      filament.flags = link.component[int(k)].flags & kHiddenFlag;
-    }
-  }
-  Strands(curves).remove_all(surplus);
-  for (const int point : surplus) goes[std::size_t(point)] = false;
-  auto go = goes.begin();
-  for (Filament& curve : curves) std::erase_if(curve.points, [&](const Vector3&) { return *go++; });
-  return curves;
-}
-
-struct Tubes {
-  std::vector<Tube> whole, bends;  ///< the latter are sparse
-};
 /// None after a message. Cylinders whose corners would be cut off are halved in the link.
-Tubes make_tubes(Kind kind, std::optional<double> radius) {
+std::vector<Tube> make_tubes(Kind kind, std::optional<double> radius, bool all_rings) {
   constexpr int kMostRounds = 6;
-  Tubes tubes;
-  for (int round = 0; round == 0 || (round < kMostRounds && halve_cut_corners(tubes.bends)); ++round) {
-    tubes = {sample_tubes(kind, radius), {}};
-    for (const Tube& tube : tubes.whole) tubes.bends.push_back(sparse(tube));
-    if (tubes.whole.empty()) break;
-  }
+  std::vector<Tube> tubes = sample_tubes(kind, radius, all_rings);
+  for (int round = 1; round < kMostRounds && !tubes.empty() && halve_cut_corners(tubes); ++round)
+    tubes = sample_tubes(kind, radius, all_rings);
   return tubes;
-}
-
-/// A smaller radius, of one digit, with which the tube is free; 0 when there is none.
-double find_free_radius(Kind kind, double radius, const KeptLink& present) {
-  constexpr int kMostTries = 40;
-  radius = std::min(radius, knot_bbox_centroid_radius().radius);
-  for (int i = 0; i < kMostTries && radius > 0; ++i) {
-    radius *= 0.8;
-    const double unit = std::pow(10, std::floor(std::log10(radius)));
-    radius = unit * std::floor(radius / unit + 1e-9);
-    const Tubes tubes = make_tubes(kind, radius);
-    const bool found = !tubes.whole.empty() && tubes_are_free(kind, tubes.bends);
-    present.put_back();
-    if (found) return radius;
-  }
-  return 0;
 }
 
 template <Kind kind>
@@ -301,29 +234,33 @@ void build_cable(const CommandWords& line) {
   std::optional<double> radius;
   if (line.count() > 0) radius = line.real(1);
   if (radius && !(*radius > 0)) return report_message("!the tube needs a radius above 0");
+  if (kind == Kind::Companion && std::any_of(link.component.begin(), link.component.begin() + link.component_count,
+                                             [](const ComponentRecord& c) { return c.beads() <= kClaspBeads; }))
+    return report_message("!too few beads");
   run_with_own_rights([] { run_command({"head", "off"}); });
   const KeptLink before;
   const int beads_before = link.bead_count;
-  const Tubes tubes = make_tubes(kind, radius);
-  if (tubes.whole.empty()) return before.put_back();
-  if (kind == Kind::Companion &&
-      std::ranges::any_of(tubes.whole, [](const Tube& t) { return t.back().bead < kClaspBeads; })) {
+  std::vector<Tube> tubes = make_tubes(kind, radius, false);
+  if (!tubes.empty() && !tubes_are_free(kind, tubes)) {
     before.put_back();
-    return report_message("!too few beads");
+    tubes = make_tubes(kind, radius, true);
+    if (!tubes.empty() && !tubes_are_free(kind, tubes)) {
+      report_message("!the tube runs into itself: choose a smaller radius");
+      tubes.clear();
+    }
   }
-  if (!tubes_are_free(kind, tubes.bends)) {
-    const Ring& ring = tubes.whole[0][0];
-    before.put_back();
-    const double smaller = find_free_radius(kind, radius.value_or(vec_dist(ring.corner[0], ring.centre())), before);
-    return report_message("!the tube runs into itself" +
-                          (smaller > 0 ? text_printf(": choose a smaller radius, such as %g", smaller) : ""));
-  }
-  Knot knot;
-  knot.filaments = finished_curves(kind, tubes.whole, tubes.bends);
+  if (tubes.empty()) return before.put_back();
+  std::vector<Filament> curves;
+  long beads = 0;
+  for (int k = 0; k < link.component_count; ++k)
+    for (Curve& curve : curves_on_tube(kind, tubes[k])) {
+      beads += std::ssize(curve);
+      curves.emplace_back(std::move(curve)).flags = link.component[k].flags & kHiddenFlag;
+    }
   const ManyChanges one_change;
-  if (!start_construction(knot.numVertices(), knot.numFilaments(), true)) return before.put_back();
+  if (!start_construction(beads, std::ssize(curves), true)) return before.put_back();
   if (par.verbose >= 2) output_textf("number of beads is %d before\n", beads_before);
-  for (const Filament& curve : knot.filaments) {
+  for (const Filament& curve : curves) {
     append_component(curve.points, true);
     link.component[link.component_count - 1].flags = curve.flags;
   }

@@ -290,10 +290,9 @@ TEST_F(Shaping, WhatIsntThereToChangeAKnotKeepsIt) {
   EXPECT_NE(type("load ms/5.1\nrefine corners").find("may be another knot"), std::string::npos);
   for (const char* line : {"load mscl/4.1", "load ms/10.22", "torus 2 3 1000\nsradius = 5"}) {
     type(line);
-    const std::string answer = type("double");
-    EXPECT_TRUE(answer.starts_with("*** the tube runs into itself")) << line;
+    EXPECT_EQ(type("double"), "*** the tube runs into itself: choose a smaller radius\n") << line;
     EXPECT_EQ(link.component_count, 1);
-    EXPECT_EQ(type("double " + answer.substr(answer.rfind(' ') + 1)), "") << line;
+    EXPECT_EQ(type("double .01"), "") << line;
   }
 }
 
