@@ -1,7 +1,6 @@
 #include "models/dna/dna_figures.h"
 
 #include <array>
-#include <optional>
 #include <tuple>
 
 #include "app/shell/timers.h"
@@ -56,21 +55,26 @@ void show_junction_again() {
   component_radii = true;
 }
 
+/// The loops in the link, or those that it was made of, came from a file of another solution.
+bool link_shows_other_loops() {
+  const auto shape = [](const ExitPoints& p) {  // however they are turned
+    return Vector3{vec_dot(p.t.at, p.v.at), vec_dot(p.t.at, p.w.direction), vec_dot(p.u.at, p.v.direction)};
+  };
+  return dna.type && dna.solution && vec_dist(shape(dna), shape(dna.solution->points)) > 1e-5;
+}
+
 /// False after a message.
 bool fetch_loops(int type) {
   if (!dna.solved) {
     report_message("!No solution found.");
     return false;
   }
-  const char* name = type == kInverseLoops ? "inv" : "dir";
-  print_verbose(text_printf("\n\nload \\%s\n", name));
-  const bool others = dna.shows_other_loops(), closely = dna_seen_closely();
+  print_verbose(text_printf("\n\nload \\%s\n", type == kInverseLoops ? "inv" : "dir"));
+  const bool others = link_shows_other_loops(), closely = dna_seen_closely();
   relax_stop();  // they are wanted as they were found
-  if (!snapshot_restore(name)) return false;
+  if (!dna_restore_loops(type)) return false;
   if (others)
     output_text("These are the loops of the solution found or read last, not those of the file that was shown.\n");
-  dna.bring_points_back();
-  dna.type = type;
   dna_zoom_to_loops(closely);
   return true;
 }
@@ -83,44 +87,8 @@ void announce_fetch(int type) {
   print_verbose(text_printf("\n\nFetching `%s' knot...\n", type == kInverseLoops ? "inv" : "dir"));
 }
 
-/// True when the link is a pair of loops. Their type is looked up by all ends. When these have moved apart, in loops
-/// that have been relaxed, it is what it was, or that of the first loop, which goes from u to w or to v.
-bool link_is_loops() {
-  if (link.component_count != 2 || link.component[0].closed || link.component[1].closed) return false;
-  const std::optional<DnaPose> inverse = dna_pose_of_loops(kInverseLoops), direct = dna_pose_of_loops(kDirectLoops);
-  if (inverse || direct) {
-    dna.type = !direct || (inverse && inverse->error <= direct->error) ? kInverseLoops : kDirectLoops;
-    return true;
-  }
-  if (const int known = dna.type & kPairMask) {
-    dna.type = known;
-    return true;
-  }
-  const Vector3 end = link.position[link.component[0].last] - utility_sphere.centre;
-  dna.type = vec_dot(end, dna.w.at) > vec_dot(end, dna.v.at) ? kInverseLoops : kDirectLoops;
-  return true;
-}
-/// While it lives, the protein lies as the loops do: what is added to them has to meet them where they are.
-class WithLoops {
- public:
-  WithLoops() {
-    undo_checkpoint();  // which keeps the points as they are
-    const std::optional<DnaPose> pose = dna_pose_of_moved_loops(dna.type & kPairMask);
-    if (!pose) return;
-    utility_sphere = pose->sphere;
-    const auto& [u, v, w] = pose->turn;
-    for (ExitPoint* point : {&dna.t, &dna.u, &dna.v, &dna.w})
-      *point = {frame_to_world(point->at, u, v, w), frame_to_world(point->direction, u, v, w)};
-  }
-
- private:
-  const Kept<UtilitySphere> sphere_{utility_sphere};
-  const Kept<ExitPoint> t_{dna.t}, u_{dna.u}, v_{dna.v}, w_{dna.w};
-};
-
 void dna_make_holliday_junction() {
   if (!dna.solved) return report_message("!dna_make_holliday_junction(): No solution found.");
-  link_is_loops();
   const int type = present_pair();
   if (type != kInverseLoops && type != kDirectLoops) return report_message("!Don't know what to do, panicking...");
   announce_fetch(type);
@@ -140,11 +108,9 @@ void dna_make_holliday_junction() {
   const std::pair<const ExitPoint&, const ExitPoint&> bridges[] = {
       {dna.t, dna.u}, {dna.v, dna.w}, {dna.u, dna.v}, {dna.t, dna.w}};
   {
-    const WithLoops place;
+    const Kept protein(utility_sphere, dna_protein());
     const ManyChanges together;
-    const int first = link.bead_count;
     for (const auto& [a, b] : bridges) dna_add_component({a.at, vec_midpoint(a.at, b.at), b.at});
-    dna.joined = {first, first + 2, first + 3, first + 5};
   }
   execute_commandf("mcyl 2 5 %f", radius / 2);
   for (int k = 2; k < link.component_count; ++k) {  // these colours aren't the user's choice
@@ -157,28 +123,21 @@ void dna_make_holliday_junction() {
 
 void dna_make_pre_post(int which) {
   if (!dna.solved) return report_message("!dna_make_pre_post(): No solution found.");
-  if (!link_is_loops()) {
+  if (!link_is_dna_loops()) {
     const int type = present_pair();
     if (type != kInverseLoops && type != kDirectLoops)
       return report_messagef("!Found value of %d. Don't know what to do, panicking...", type);
     announce_fetch(type);
     if (!fetch_loops(type)) return;
   }
-  if (link.component_count != 2) return report_message("!Wrong number of components, try loading `inv' or `dir' knot.");
+  if (!link_is_dna_loops()) return report_message("!Wrong number of components, try loading `inv' or `dir' knot.");
+  if (!dna_protein_holds())
+    output_text("The loops have left their exit points. `ldna mass' holds them there while they relax.\n");
 
   // The pieces start a little below the surface, so that they don't touch the loops.
   const auto inner_end = [](const ExitPoint& p) {
     return ExitPoint{p.at - 1.02 * par.close * p.direction, -p.direction};
   };
-  const std::array<DnaLoop, 2> loops = dna_loops_of(dna.type & kPairMask);
-  std::array<std::array<int, 2>, 2> ends{
-      {{link.component[0].first, link.component[0].last}, {link.component[1].first, link.component[1].last}}};
-  if (const std::optional<DnaPose> pose = dna_pose_of_moved_loops(dna.type & kPairMask)) ends = pose->ends;
-  const auto loop_end_at = [&](const ExitPoint& p) {
-    const int k = &p == &loops[1].from || &p == &loops[1].to;
-    return ends[k][&p == &loops[k].to];
-  };
-  const std::array<KeptBead, 4> joined{loop_end_at(dna.t), loop_end_at(dna.u), loop_end_at(dna.v), loop_end_at(dna.w)};
   std::vector<std::pair<int, int>> joints;
   const auto add_piece = [&](const ExitPoint& from, const ExitPoint& to) {
     const ExitPoint a = inner_end(from), b = inner_end(to);
@@ -186,23 +145,22 @@ void dna_make_pre_post(int which) {
     if (dna.join != 2) piece = dna_bezier_arc(a, b, 5, 1.3 * vec_dist(a.at, b.at));
     const int first = link.bead_count;
     if (!piece.empty()) dna_add_component(std::move(piece));
-    if (link.bead_count == first) return joints.push_back({loop_end_at(from), loop_end_at(to)});
+    if (link.bead_count == first) return joints.push_back({from.bead.number(), to.bead.number()});
     // Either of the two may be the one that goes on.
     ComponentRecord& added = link.component[link.component_count - 1];
     const int last = added.last;
-    added = link.component[component_of_bead(loop_end_at(from))];
+    added = link.component[component_of_bead(from.bead.number())];
     added.first = first, added.last = last;
-    joints.push_back({loop_end_at(from), first});
-    joints.push_back({loop_end_at(to), link.bead_count - 1});
+    joints.push_back({from.bead.number(), first});
+    joints.push_back({to.bead.number(), link.bead_count - 1});
   };
   {
-    const WithLoops place;
+    const Kept protein(utility_sphere, dna_protein());
     const ManyChanges together;
     add_piece(dna.t, which == kPreRecombination ? dna.u : dna.w);
     which == kPreRecombination ? add_piece(dna.v, dna.w) : add_piece(dna.u, dna.v);
   }
   dna.type |= which;
-  dna.joined = joined;
   join_pairs_of_ends(joints);
 }
 

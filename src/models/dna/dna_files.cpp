@@ -35,7 +35,6 @@ namespace {
 constexpr int kOrderShift = 5;  ///< behind the bits of DnaLoopType
 constexpr std::size_t kOldSection = 104, kSection = 108, kSectionWithResults = 128;
 
-ExitPoint* const kPoints[] = {&dna.t, &dna.u, &dna.v, &dna.w};
 constexpr const char* kNames[] = {"t", "u", "v", "w"};
 
 void dnal_section_write(ByteWriter& out) {
@@ -48,10 +47,9 @@ void dnal_section_write(ByteWriter& out) {
       payload.write_float_be(float(x));
   }
   payload.write_int_be(dna.type | dna_loop_order() << kOrderShift);
-  const double side = dna.mirrored ? -1 : 1;  // a mirror image is the opposite of a turned one
   for (const auto vector : {&ExitPoint::at, &ExitPoint::direction})
-    for (const ExitPoint* point : kPoints)
-      for (int axis = 0; axis < 3; ++axis) payload.write_float_be(float(side * (point->*vector)[axis]));
+    for (const ExitPoint* point : kExitPoints)
+      for (int axis = 0; axis < 3; ++axis) payload.write_float_be(float((point->*vector)[axis]));
   for (const double length : dna.length) payload.write_float_be(float(length));
   write_section(out, "DNAL", payload.bytes());
 }
@@ -59,13 +57,15 @@ void dnal_section_write(ByteWriter& out) {
 void tell_points() {
   for (int i = 0; i < 4; ++i) {
     output_textf("\n%s0: ", kNames[i]);
-    vec_print_with_length(kPoints[i]->at);
+    vec_print_with_length(kExitPoints[i]->at);
     output_textf(", dir_%s: ", kNames[i]);
-    vec_print_with_length(kPoints[i]->direction);
+    vec_print_with_length(kExitPoints[i]->direction);
   }
   const char* type = dna.type == 2 ? "inverse.\n" : dna.type == 1 ? "direct.\n" : dna.type == 0 ? "unknown.\n" : "\n";
   output_textf("\nLength of arcs is %f and %f (target lengths), loop type is %s", dna.length[0], dna.length[1], type);
 }
+
+int order_read = 0;  ///< as `dna_loop_order` tells it
 
 /// A section that makes no sense is left out; the rest of the file loads.
 bool dnal_section_read(ByteReader& in) {
@@ -113,8 +113,8 @@ bool dnal_section_read(ByteReader& in) {
     results.acn = found.acn, results.writhe = found.writhe, results.length = found.length;
   }
   dna.type = type;
-  dna.order_read = stored >> kOrderShift & 7;
-  for (int i = 0; i < 4; ++i) *kPoints[i] = points[i];
+  order_read = stored >> kOrderShift & 7;
+  for (int i = 0; i < 4; ++i) *kExitPoints[i] = points[i];
   dna.length = length;
   if (par.verbose) tell_points();
   return true;
@@ -142,22 +142,22 @@ void report_knot(OutputFile& file, const DnaLoopResults& results) {
 void write_report(OutputFile& file, const std::string& inverse_name, const std::string& direct_name) {
   file.write("Point locations (on unit sphere)\n");
   for (int i = 0; i < 4; ++i) {
-    const Vector3& p = kPoints[i]->at;
+    const Vector3& p = kExitPoints[i]->at;
     file.printf("%s0 = %f %f %f\n", kNames[i], p.x, p.y, p.z);
   }
   file.write("\nLinear and angular distances (on unit sphere)\n");
   for_each_pair([&](int i, int j) {
-    const Vector3 &a = kPoints[i]->at, &b = kPoints[j]->at;
+    const Vector3 &a = kExitPoints[i]->at, &b = kExitPoints[j]->at;
     file.printf("%s0 to %s0 = %f   %f\n", kNames[i], kNames[j], vec_dist(a, b), angle_degrees(a, b));
   });
   file.write("\nLoop end vectors\n");
   for (int i = 0; i < 4; ++i) {
-    const Vector3& d = kPoints[i]->direction;
+    const Vector3& d = kExitPoints[i]->direction;
     file.printf("dir_%s = %f %f %f\n", kNames[i], d.x, d.y, d.z);
   }
   file.write("\nDirection cosines and angles\n");
   for_each_pair([&](int i, int j) {
-    const Vector3 &a = kPoints[i]->direction, &b = kPoints[j]->direction;
+    const Vector3 &a = kExitPoints[i]->direction, &b = kExitPoints[j]->direction;
     file.printf("dir_%s to dir_%s  %f  %f\n", kNames[i], kNames[j], vec_dot(a, b), angle_degrees(a, b));
   });
 
@@ -191,13 +191,11 @@ void write_report(OutputFile& file, const std::string& inverse_name, const std::
 bool save_pair(int type, const std::string& file) {
   const bool inverse = type == kInverseLoops;
   clear_link();
-  snapshot_restore(inverse ? "inv" : "dir");
-  dna.type = type;
-  if (link.component_count != 2) {
+  if (!dna_restore_loops(type) || link.component_count != 2) {
     report_message(inverse ? "`inv' knot (inverse) not found" : "`dir' knot (direct) not found");
     return false;
   }
-  if (const std::optional<DnaPose> pose = dna_pose_of_loops(type)) utility_sphere = pose->sphere;
+  utility_sphere = dna_protein();
   DnaLoopResults& results = dna.results_of(type);
   const Entanglement between = acn_writhe_between_components(), chosen = dna_measure_acn();
   results.acn_between = between.acn, results.writhe_between = between.space_writhe;
@@ -215,17 +213,32 @@ bool loops_have_changed() {
                   shown.distanceTo(*kept) > 1e-4 * utility_sphere.radius);
 }
 
-/// Files that don't tell where the exit points are have them at the ends of their loops.
-void take_points_from_loops(int type) {
-  if (link.component_count != 2 || dna_pose_of_loops(type)) return;
-  const bool inverse = type == kInverseLoops;
-  ExitPoint* const ends[] = {&dna.u, inverse ? &dna.w : &dna.v, inverse ? &dna.v : &dna.w, &dna.t};
-  const Vector3* const p = link.position.data();
-  for (int k = 0; k < 2; ++k) {
-    const ComponentRecord& c = link.component[k];
+/// The loops that a file has brought begin and end at the exit points. It may have these as they were found, though the
+/// loops have been turned since.
+void find_exit_points(int order) {
+  if (link.component_count != 2 || (dna.type != kInverseLoops && dna.type != kDirectLoops)) return;
+  dna_take_ends(dna.type, order);
+  if (dna_protein_holds()) return;
+  const DnaLoops as_read = dna;
+  const auto frame = [](const Vector3& a, const Vector3& b, const Vector3& c) {
+    const Vector3 u = vec_unit(b - a), w = vec_unit(vec_cross(u, c - a));
+    return Frame{u, vec_cross(w, u), w};
+  };
+  const auto place = [](const ExitPoint& point) { return link.position[point.bead.number()]; };
+  const Frame found = frame(dna.t.at, dna.u.at, dna.v.at), now = frame(place(dna.t), place(dna.u), place(dna.v));
+  for (ExitPoint* const point : kExitPoints)
+    for (Vector3* const v : {&point->at, &point->direction})
+      *v = frame_to_world(frame_to_local(*v, found.u, found.v, found.w), now.u, now.v, now.w);
+  if (!dna_protein_holds()) static_cast<DnaLoops&>(dna) = as_read;
+}
+/// For files that tell nothing of them.
+void take_points_from_loops() {
+  for (ExitPoint* const point : kExitPoints) {
+    const int bead = point->bead.number();
+    const ComponentRecord& c = link.component[component_of_bead(bead)];
     if (c.beads() < 2) return;
-    *ends[2 * k] = {vec_unit(p[c.first] - utility_sphere.centre), vec_unit(p[c.first + 1] - p[c.first])};
-    *ends[2 * k + 1] = {vec_unit(p[c.last] - utility_sphere.centre), vec_unit(p[c.last - 1] - p[c.last])};
+    const Vector3 &p = link.position[bead], &next = link.position[bead == c.first ? bead + 1 : bead - 1];
+    point->at = vec_unit(p - utility_sphere.centre), point->direction = vec_unit(next - p);
   }
 }
 
@@ -236,7 +249,8 @@ bool load_pair(int type, const std::string& file, bool closely) {
     dna.type = type;
     output_textf("Setting loop type to %s.\n", type == kInverseLoops ? "INVERSE" : "DIRECT");
     ldna_update_title();
-    take_points_from_loops(type);
+    find_exit_points(0);
+    if (link.component_count == 2 && !dna_protein_holds()) take_points_from_loops();
   }
   dna_measure_unless_known();
   dna_store_loops(type == kInverseLoops ? "inv" : "dir", closely);
@@ -261,13 +275,11 @@ void dna_write_solution(const std::string& name) {
                     direct = add_extension("D.k", name);
   const bool changed = loops_have_changed(), closely = dna_seen_closely();
   const Kept<UtilitySphere> users_sphere(utility_sphere);
-  dna.bring_points_back();
   const KeptLink before;
   if (!save_pair(kInverseLoops, inverse) || !save_pair(kDirectLoops, direct)) return before.put_back();
   dna_complete_solution();  // one that was loaded hasn't been measured yet
   relax_stop();
-  snapshot_restore("dir");
-  dna.type = kDirectLoops;
+  dna_restore_loops(kDirectLoops);
   dna_zoom_to_loops(closely);
   OutputFile file(report);
   if (!file) return;
@@ -296,9 +308,9 @@ void dna_load_solutions(const std::string& name) {
   if (dna.solved) dna_keep_solution();  // else `dir' is still of another one
   if (link.bead_count == 0) return;
   dna_zoom_to_loops(closely);
-  const std::optional<DnaPose> pose = dna_pose_of_loops(dna.solved ? kDirectLoops : kInverseLoops);
-  if (pose && vec_dist(pose->sphere.centre, utility_sphere.centre) > 1e-4 * pose->sphere.radius)
-    utility_sphere.centre = pose->sphere.centre;  // the search had another one
+  const UtilitySphere protein = dna_protein();
+  if (dna_protein_holds() && vec_dist(protein.centre, utility_sphere.centre) > 1e-4 * protein.radius)
+    utility_sphere.centre = protein.centre;  // the search had another one
   const double r = vec_dist(link.position[0], utility_sphere.centre);
   if (r == 0 || (r <= utility_sphere.radius * 1.0001 && r >= utility_sphere.radius / 1.0001)) return;
   utility_sphere.radius = r;
@@ -324,6 +336,8 @@ void dna_browse_show_range() {
 void register_dna_files() {
   register_knot_section({.tag = "DNAL", .read = dnal_section_read, .write = dnal_section_write});
   after_load_hooks.add(0, [] {
+    const int order = std::exchange(order_read, 0);
+    if (dna.t.bead.given() < 0) find_exit_points(order);
     if (dna.type && !load_state.joins && !load_state.zoom && !reads_solution) dna_zoom_to_loops();
   });
 }

@@ -2,7 +2,6 @@
 
 #include <array>
 #include <memory>
-#include <optional>
 #include <vector>
 
 #include "core/geometry.h"
@@ -21,6 +20,10 @@ struct Knot;
 /// Where DNA leaves the protein.
 struct ExitPoint {
   Vector3 at, direction;
+  KeptBead bead = -1;  ///< that lies there; -1: unknown
+};
+struct ExitPoints {
+  ExitPoint t{kAxisZ, kAxisZ}, u{kAxisX, kAxisX}, v{-kAxisZ, -kAxisZ}, w{-kAxisX, -kAxisX};
 };
 /// Two ways to pair the exit points, and what has been made of a pair.
 enum DnaLoopType {
@@ -45,31 +48,21 @@ struct Limits {
 
 /// What belongs to a pair of loops for as long as `undo` can bring it back.
 struct DnaSolution {
-  std::array<ExitPoint, 4> points;  ///< t, u, v, w
+  ExitPoints points;
   DnaLoopResults inverse, direct;
   std::shared_ptr<const Knot> inverse_loops, direct_loops;
 };
 
-struct DnaLoopState {
-  ExitPoint t{kAxisZ, kAxisZ}, u{kAxisX, kAxisX}, v{-kAxisZ, -kAxisZ}, w{-kAxisX, -kAxisX};
-  int type = 0;                    ///< of the loops in the link, with which it goes; 0: none
-  int last_pair = 0;               ///< of the loops that another link has replaced
-  std::vector<int> bead_order;     ///< of the beads when the loops were made or read; empty: as they are now
-  int order_read = 0;              ///< of the loops in the file that they came from, as `dna_loop_order` tells it
-  bool mirrored = false;           ///< since then
-  std::array<KeptBead, 4> joined;  ///< where a figure that was made of them has t, u, v and w
-  bool solved = false;             ///< the snapshots `inv` and `dir` hold loops of both types
+/// The loops in the link, or the figure made of them, with which this goes. The exit points are turned with their
+/// beads.
+struct DnaLoops : ExitPoints {
+  int type = 0;                                 ///< 0: none, and the points are those of the last ones
   std::shared_ptr<const DnaSolution> solution;  ///< none while the next one is being made
-  std::array<ExitPoint, 4> points() const { return {t, u, v, w}; }
-  void set_points(const std::array<ExitPoint, 4>& points) {
-    t = points[0], u = points[1], v = points[2], w = points[3];
-  }
-  /// A knot file may have brought others since.
-  void bring_points_back() {
-    if (solution) set_points(solution->points);
-  }
-  /// The loops in the link, or those that it was made of, came from a file of another solution.
-  bool shows_other_loops() const;
+};
+
+struct DnaLoopState : DnaLoops {
+  int last_pair = 0;    ///< type of the loops that another link has replaced
+  bool solved = false;  ///< the snapshots `inv` and `dir` hold loops of both types
 
   std::array<double, 2> length{7.2, 14.4};  ///< wanted
   int edges = 10;                           ///< of the shorter loop
@@ -82,6 +75,7 @@ struct DnaLoopState {
   DnaLoopResults& results_of(int loops) { return loops == kInverseLoops ? inverse : direct; }
 };
 extern DnaLoopState dna;
+inline ExitPoint* const kExitPoints[] = {&dna.t, &dna.u, &dna.v, &dna.w};
 
 /// A point of the unit sphere's space in the scene.
 Vector3 dna_place(const Vector3& p);
@@ -95,28 +89,23 @@ std::vector<Vector3> dna_bezier_arc(const ExitPoint& a, const ExitPoint& b, int 
 void dna_add_component(std::vector<Vector3> points);
 
 struct DnaLoop {
-  const ExitPoint &from, &to;
+  ExitPoint &from, &to;
 };
 /// Where the two loops of a type begin and end.
 std::array<DnaLoop, 2> dna_loops_of(int type);
-/// Where the protein would have to be, and how it would lie.
-struct DnaPose {
-  UtilitySphere sphere;
-  Frame turn;  ///< a left-handed one for loops that were mirrored
-  /// The beads at which each loop begins and ends. Components may have been reversed or swapped.
-  std::array<std::array<int, 2>, 2> ends;
-  double error;  ///< how badly the directions fit
-};
-/// For the loops in the link, which may have been moved, scaled or turned since, as may have the utility sphere.
-/// Nothing when their ends don't lie like those of this type.
-std::optional<DnaPose> dna_pose_of_loops(int type);
-/// The same or, for loops whose ends have moved apart, as relaxation does it, about where the protein would be.
-std::optional<DnaPose> dna_pose_of_moved_loops(int type);
-/// How the loops in the link have been turned since they were made: 1 the first, 2 the second is reversed, 4 they are
-/// swapped. Ends that have moved apart don't tell it.
+/// The protein as the exit points have it in the link, which may have been moved or scaled since; the utility sphere
+/// when their beads are unknown.
+UtilitySphere dna_protein();
+/// Whether these beads still lie at their exit points. Relaxation moves them unless they are held.
+bool dna_protein_holds();
+/// The link is a pair of loops, however they are reversed or swapped.
+bool link_is_dna_loops();
+/// How they are, for files: 1 the first, 2 the second component is reversed, 4 they are swapped.
 int dna_loop_order();
-/// For what the link shows, loops or a figure; nothing while it shows neither.
-std::optional<DnaPose> dna_pose_on_show();
+/// Two components that have become loops of this type begin and end at the exit points.
+void dna_take_ends(int type, int order = 0);
+/// Brings a pair of the solution back; false after a message.
+bool dna_restore_loops(int type);
 /// The link becomes a pair of loops. With `search` the crossing number has to lie in its limits, and a pair that fails
 /// before it is measured leaves the link as it was. False when the loops can't be made, touch each other or run through
 /// the protein.

@@ -131,7 +131,7 @@ void dna_complete_solution() {
   dna_make_pre_post(kPostRecombination);
   const Entanglement post = acn_writhe_between_components();
   dna.direct.acn_post = post.acn, dna.direct.writhe_post = post.space_writhe;
-  snapshot_restore("inv");
+  dna_restore_loops(kInverseLoops);
   const Entanglement inverse = acn_writhe_exact();
   dna.inverse.acn_total = inverse.acn, dna.inverse.writhe_total = inverse.space_writhe;
 }
@@ -200,8 +200,7 @@ void dna_run_search(const std::string& limit, bool again) {
   if (found) {
     dna.solved = true;
     const bool measured = run_guarded("ldna", [] { dna_complete_solution(); });
-    snapshot_restore("dir");
-    dna.type = kDirectLoops;
+    dna_restore_loops(kDirectLoops);
     dna_keep_solution();
     if (measured) dna_csv_record();
     dna_zoom_to_loops();

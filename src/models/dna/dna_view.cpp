@@ -94,9 +94,8 @@ void draw_zones() {
   }
 }
 
-void draw_labels(const UtilitySphere& sphere, const Frame& turn) {
-  const auto turned = [&turn](const Vector3& v) { return frame_to_world(v, turn.u, turn.v, turn.w); };
-  const auto place = [&](const Vector3& p) { return sphere.centre + sphere.radius * turned(p); };
+void draw_labels(const UtilitySphere& protein) {
+  const auto place = [&protein](const Vector3& p) { return protein.centre + protein.radius * p; };
   const auto put = [](const char* text, const Vector3& at) {
     const char* font = dna_look.font == 1 ? "`H" : dna_look.font == 2 ? "`h" : dna_look.font == 4 ? "`T" : "`P";
     draw_label_3d(std::string(font) + text, at);
@@ -115,7 +114,7 @@ void draw_labels(const UtilitySphere& sphere, const Frame& turn) {
         glEnd();
       }
     }
-    if (dna_look.mask & kDrawVectors) put(named.direction, place(p) + (sphere.radius * size * 1.1 + 0.4) * turned(d));
+    if (dna_look.mask & kDrawVectors) put(named.direction, place(p) + (protein.radius * size * 1.1 + 0.4) * d);
   }
 }
 
@@ -147,18 +146,10 @@ void ldna_draw() {
   use_material(kDnaMaterial);
   gl_matte();
   glPushMatrix();
-  const std::optional<DnaPose> pose = dna_pose_on_show();
-  const UtilitySphere sphere = pose ? pose->sphere : utility_sphere;
-  const Frame turn = pose ? pose->turn : Frame{};
-  const Vector3& centre = sphere.centre;
-  const double r = sphere.radius;
+  const UtilitySphere protein = dna_protein_holds() ? dna_protein() : utility_sphere;
+  const Vector3& centre = protein.centre;
+  const double r = protein.radius;
   glTranslated(centre.x, centre.y, centre.z);
-  gl_mult_frame(turn.u, turn.v, turn.w);
-  if (vec_dot(vec_cross(turn.u, turn.v), turn.w) < 0) {  // mirrored loops
-    GLint sense = GL_CCW;
-    glGetIntegerv(GL_FRONT_FACE, &sense);
-    glFrontFace(sense == GL_CCW ? GL_CW : GL_CCW);
-  }
   glScaled(r, r, r);
   if (mask & kDrawCones) draw_cones();
   if (mask & kDrawFans) draw_fans();
@@ -177,7 +168,7 @@ void ldna_draw() {
     glEnd();
   }
   glPopMatrix();
-  if (dna.solved) draw_labels(sphere, turn);
+  if (dna.solved) draw_labels(protein);
   glPopAttrib();
 }
 

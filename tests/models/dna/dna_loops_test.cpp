@@ -189,16 +189,11 @@ TEST_F(DnaLoops, FiguresMeetTheLoopsWhereTheyAre) {
     type(std::string(change) + "\nsphere 9\nldna pre\nsphere 6");
     EXPECT_NEAR(component_edge_stats(0).total, length, 1e-9 * length) << change;
 
-    for (const char* copy : {"", "save figure.k\nload figure.k"}) {
-      type(copy);
-      const std::optional<DnaPose> pose = dna_pose_on_show();  // where the exit points are drawn
-      ASSERT_TRUE(pose) << change << copy;
-      const auto& [u, v, w] = pose->turn;
-      const Vector3 t = pose->sphere.centre + pose->sphere.radius * frame_to_world(dna.t.at, u, v, w);
-      EXPECT_TRUE(std::any_of(&link.position[0], &link.position[link.bead_count],
-                              [&](const Vector3& p) { return vec_dist(p, t) < 1e-4; }))
-          << change << copy;
-    }
+    const auto& [centre, radius] = dna_protein();  // where the exit points are drawn
+    EXPECT_TRUE(dna_protein_holds()) << change;
+    EXPECT_TRUE(std::any_of(&link.position[0], &link.position[link.bead_count], [&](const Vector3& p) {
+      return vec_dist(p, centre + radius * dna.t.at) < 1e-4;
+    })) << change;
   }
 }
 
@@ -212,7 +207,7 @@ TEST_F(DnaLoops, RelaxedLoopsRecombineWhereverTheyAre) {
           "revbeads 1; save |moved; load |moved"}) {
       dna_panel_action(fetch);
       link.position[0] *= 1.2;  // an end that has drifted
-      type(std::string(move) + "\nldna post");
+      EXPECT_NE(type(std::string(move) + "\nldna post").find("`ldna mass' holds them"), std::string::npos);
       EXPECT_EQ(link.component_count, circles) << move;
       const double now = component_edge_stats(0).total;
       if (length == 0) length = now;
