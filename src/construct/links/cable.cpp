@@ -210,10 +210,13 @@ bool tubes_are_free(Kind kind, const std::vector<Tube>& tubes) {
   constexpr double kVeryThin = 1e-3;
   std::vector<Filament> thin;
   std::vector<Vector3> places;
-  for (const Tube& tube : tubes) {
-    const Tube bends = sparse(tube);
-    for (Curve& curve : curves_on_tube(kind, bends, kVeryThin)) thin.emplace_back(std::move(curve), true);
-    for (const Curve& curve : curves_on_tube(kind, bends)) places.insert(places.end(), curve.begin(), curve.end());
+  for (std::size_t k = 0; k < tubes.size(); ++k) {
+    const Tube bends = sparse(tubes[k]);
+    // What joins the ends of an open strand's curves may run anywhere.
+    const bool closed = link.component[k].closed;
+    const Kind tested = closed ? kind : Kind::Double;
+    for (Curve& curve : curves_on_tube(tested, bends, kVeryThin)) thin.emplace_back(std::move(curve), closed);
+    for (const Curve& curve : curves_on_tube(tested, bends)) places.insert(places.end(), curve.begin(), curve.end());
   }
   return Strands(thin).move_all(places).empty();
 }

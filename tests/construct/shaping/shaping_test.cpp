@@ -274,6 +274,9 @@ TEST_F(Shaping, CurvesOnTheTubeAreSatellites) {
   EXPECT_EQ(link.component_count, 2);
   type("torus 2 3 100\nopen 0\ndouble");
   EXPECT_EQ(link.component_count, 2);
+  for (const char* open_strand : {"helix 100 5 2 4", "line 0 0 0 10 0 0"})
+    for (const char* line : {"double .3", "cable .3", "companion .3"})
+      EXPECT_EQ(type(std::string(open_strand) + "\n" + line), "") << open_strand << ": " << line;
   EXPECT_EQ(type("delete all\ncable"), "nothing loaded\n");
 }
 
