@@ -395,7 +395,7 @@ bool graph_load(const std::string& path) {
   std::vector<Vector3> places(n);
   for (Vector3& p : places) p.x = in.read_double_le(), p.y = in.read_double_le(), p.z = in.read_double_le();
   const auto finite = [](const Vector3& p) { return std::isfinite(vec_length2(p)); };
-  if (!in.ok() || !std::all_of(places.begin(), places.end(), finite)) return refuse();
+  if (!in.ok() || in.left() > 0 || !std::all_of(places.begin(), places.end(), finite)) return refuse();
   if (!start_graph(places)) return false;
   graph.edges = std::move(edges);
   output_textf("Graph loaded from `%s'.\n", path.c_str());

@@ -82,6 +82,9 @@ TEST_F(Graphs, FilesAndForces) {
     write_file("cut", content.substr(0, content.size() / 2));
     type("load cut");
     EXPECT_EQ(link.bead_count, 35) << kind;
+    const std::string other = kind == std::string("list") ? "graph matrix\n" : "graph list\n";
+    EXPECT_NE(type(other + "load graph").find("chooses the other kind"), std::string::npos) << kind;
+    EXPECT_EQ(link.position[20], place) << kind;
   }
   type("penta 1 constrain");
   const double before = vec_dist(link.position[0], link.position[1]);
