@@ -65,7 +65,7 @@ bool link_shows_other_loops() {
 
 /// False after a message.
 bool fetch_loops(int type) {
-  if (!dna.solved) {
+  if (!dna.solution) {
     report_message("!No solution found.");
     return false;
   }
@@ -88,7 +88,7 @@ void announce_fetch(int type) {
 }
 
 void dna_make_holliday_junction() {
-  if (!dna.solved) return report_message("!dna_make_holliday_junction(): No solution found.");
+  if (!dna.solution) return report_message("!dna_make_holliday_junction(): No solution found.");
   const int type = present_pair();
   if (type != kInverseLoops && type != kDirectLoops) return report_message("!Don't know what to do, panicking...");
   announce_fetch(type);
@@ -122,7 +122,7 @@ void dna_make_holliday_junction() {
 }  // namespace
 
 void dna_make_pre_post(int which) {
-  if (!dna.solved) return report_message("!dna_make_pre_post(): No solution found.");
+  if (!dna.solution) return report_message("!dna_make_pre_post(): No solution found.");
   if (!link_is_dna_loops()) {
     const int type = present_pair();
     if (type != kInverseLoops && type != kDirectLoops)

@@ -38,7 +38,7 @@ constexpr std::size_t kOldSection = 104, kSection = 108, kSectionWithResults = 1
 constexpr const char* kNames[] = {"t", "u", "v", "w"};
 
 void dnal_section_write(ByteWriter& out) {
-  if (!dna.solved) return;
+  if (!dna.solution) return;
   ByteWriter payload;
   if (dna_save_level == 1 || dna_save_level == 2) {
     dna_measure_unless_known();
@@ -270,7 +270,7 @@ std::string solution_name(int number) {
 }  // namespace
 
 void dna_write_solution(const std::string& name) {
-  if (!dna.solved) return report_message("!No DNA loop solution found");
+  if (!dna.solution) return report_message("!No DNA loop solution found");
   const std::string report = add_extension(".txt", name), inverse = add_extension("I.k", name),
                     direct = add_extension("D.k", name);
   const bool changed = loops_have_changed(), closely = dna_seen_closely();
@@ -304,8 +304,7 @@ void dna_load_solutions(const std::string& name) {
     dna = before;
     return report_messagef("!Can't load either `%sI.k' or '%sA.k'.", name.c_str(), name.c_str());
   }
-  dna.solved = load_pair(kDirectLoops, second, closely);
-  if (dna.solved) dna_keep_solution();  // else `dir' is still of another one
+  if (load_pair(kDirectLoops, second, closely)) dna_keep_solution();  // else `dir' is still of another one
   if (link.bead_count == 0) return;
   dna_zoom_to_loops(closely);
   const UtilitySphere protein = dna_protein();

@@ -97,7 +97,6 @@ void loops_come_back(const std::any& copy, int first_bead) {
   static_cast<DnaLoops&>(dna) = std::any_cast<const DnaLoops&>(copy);
   if (!dna.solution) dna.solution = present;
   if (dna.solution == present) return;
-  dna.solved = true;
   dna.inverse = dna.solution->inverse, dna.direct = dna.solution->direct;
   for (const auto& [name, loops] : {std::pair{"inv", dna.solution->inverse_loops}, {"dir", dna.solution->direct_loops}})
     loops ? snapshot_store(name, *loops) : snapshot_delete(name);
@@ -266,7 +265,7 @@ void dna_keep_solution() {
 }
 
 void dna_remake_loops() {
-  if (!dna.solved) return report_message("!No solution found.");
+  if (!dna.solution) return report_message("!No solution found.");
   if (!choose_edges()) return;
   output_text("Remaking loops with new parameters, may change ACN.\n");
   const bool closely = dna_seen_closely();
@@ -292,7 +291,6 @@ void register_dna_loops() {
                       .add = loops_come_back});
   beads_turned_hooks.add(0, exit_points_turn);
   add_reset_hook(ResetStep::Models, [] {
-    dna.solved = false;
     dna.solution.reset();
     dna.type = dna.last_pair = 0;
   });

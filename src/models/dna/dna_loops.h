@@ -53,16 +53,15 @@ struct DnaSolution {
   std::shared_ptr<const Knot> inverse_loops, direct_loops;
 };
 
-/// The loops in the link, or the figure made of them, with which this goes. The exit points are turned with their
-/// beads.
+/// What goes with the loops in the link, or with a figure made of them. The exit points are turned with their beads.
 struct DnaLoops : ExitPoints {
-  int type = 0;                                 ///< 0: none, and the points are those of the last ones
-  std::shared_ptr<const DnaSolution> solution;  ///< none while the next one is being made
+  int type = 0;  ///< 0: none, and the points are those of the last ones
+  /// Its loops are in the snapshots `inv` and `dir`. None while the next one is being made.
+  std::shared_ptr<const DnaSolution> solution;
 };
 
 struct DnaLoopState : DnaLoops {
-  int last_pair = 0;    ///< type of the loops that another link has replaced
-  bool solved = false;  ///< the snapshots `inv` and `dir` hold loops of both types
+  int last_pair = 0;  ///< type of the loops that another link has replaced
 
   std::array<double, 2> length{7.2, 14.4};  ///< wanted
   int edges = 10;                           ///< of the shorter loop

@@ -188,7 +188,6 @@ void dna_run_search(const std::string& limit, bool again) {
   const Stopwatch watch;
   int trials = 0;
   dna_begin_solution();
-  dna.solved = false;
   bool found = false;
   while (!found && trials < most_trials && watch.seconds() < seconds && !user_interrupt_requested()) {
     if (!run_guarded(
@@ -198,10 +197,10 @@ void dna_run_search(const std::string& limit, bool again) {
   }
   const double elapsed = watch.seconds();
   if (found) {
-    dna.solved = true;
+    dna_keep_solution();  // so that figures can be made of it
     const bool measured = run_guarded("ldna", [] { dna_complete_solution(); });
     dna_restore_loops(kDirectLoops);
-    dna_keep_solution();
+    dna_keep_solution();  // with its measurements
     if (measured) dna_csv_record();
     dna_zoom_to_loops();
     par.svdate = 1;

@@ -161,14 +161,14 @@ void ldna_draw() {
   if (mask & kDrawZones) draw_zones();
   const double shade = (par.background >> 8 & 0xff) >= 128 ? 0 : 1;
   glColor3d(shade, shade, shade);
-  if (dna.solved && mask & kDrawPoints) {
+  if (dna.solution && mask & kDrawPoints) {
     glPointSize(float(5 * line_width_scale));
     glBegin(GL_POINTS);
     for (const NamedPoint& named : kPoints) glVertex3d(named.point.at.x, named.point.at.y, named.point.at.z);
     glEnd();
   }
   glPopMatrix();
-  if (dna.solved) draw_labels(protein);
+  if (dna.solution) draw_labels(protein);
   glPopAttrib();
 }
 

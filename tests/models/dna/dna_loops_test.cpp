@@ -39,7 +39,7 @@ class DnaLoops : public Session {
 
 TEST_F(DnaLoops, ASearchFindsLoopsOfBothTypes) {
   type("ldna 20000");
-  ASSERT_TRUE(dna.solved);
+  ASSERT_TRUE(dna.solution);
   const double r = utility_sphere.radius;
   for (const char* name : {"inv", "dir"}) {
     type(std::string("load |") + name);
@@ -68,7 +68,7 @@ TEST_F(DnaLoops, ASearchFindsLoopsOfBothTypes) {
 TEST_F(DnaLoops, ResultsAreExact) {
   for (int i = 0; i < 10; ++i) {
     type("ldna 20000");
-    ASSERT_TRUE(dna.solved);
+    ASSERT_TRUE(dna.solution);
     EXPECT_NEAR(std::remainder(dna.direct.writhe_post, 2), 0, 1e-6);
     EXPECT_LE(dna.direct.acn, dna.direct.acn_total);
   }
@@ -115,7 +115,7 @@ TEST_F(DnaLoops, UndoBringsTheSolutionOfTheLoopsBack) {
 TEST_F(DnaLoops, RecombinationOfDirectSitesMakesTwoCircles) {
   EXPECT_EQ(type("ldna pre"), "*** dna_make_pre_post(): No solution found.\n");
   type("ldna 20000");
-  ASSERT_TRUE(dna.solved);
+  ASSERT_TRUE(dna.solution);
   for (const char* join : {"line", "bezier"}) {
     type(std::string("ldna join ") + join);
     const struct {
@@ -170,7 +170,7 @@ TEST_F(DnaLoops, RecombinationOfDirectSitesMakesTwoCircles) {
 
 TEST_F(DnaLoops, EndsAreJoinedRightHoweverNearOthersLie) {
   type("ldna 20000");
-  ASSERT_TRUE(dna.solved);
+  ASSERT_TRUE(dna.solution);
   dna.v.at = dna.t.at + Vector3{0.01, 0, 0};
   dna_remake_loops();
   for (const auto& [figure, circles] : {std::pair("ldna pre", 1), {"ldna post", 2}}) {
@@ -230,7 +230,7 @@ TEST_F(DnaLoops, PlainKnotFilesMakeASolution) {
 TEST_F(DnaLoops, SolutionsAreSavedAndLoaded) {
   EXPECT_EQ(type("ldna write x"), "*** No DNA loop solution found\n");
   type("ldna fopen table 7\nldna 20000\nldna svlevel 1");
-  ASSERT_TRUE(dna.solved);
+  ASSERT_TRUE(dna.solution);
   const std::string table = read_file("table.csv");  // which a night's search fills bit by bit
   EXPECT_NE(type("ldna fclose").find("(records #7 to #7) to file `table.csv', (1 records total)"), std::string::npos);
   EXPECT_EQ(std::count(table.begin(), table.end(), '\n'), 2);
@@ -244,7 +244,7 @@ TEST_F(DnaLoops, SolutionsAreSavedAndLoaded) {
   type("reset all");
   dna = {};
   type("ldna read sol");
-  EXPECT_TRUE(dna.solved);
+  EXPECT_TRUE(dna.solution);
   EXPECT_EQ(dna.type, kDirectLoops);
   EXPECT_LT(vec_dist(dna.w.at, before.w.at), 1e-6);
   EXPECT_LT(vec_dist(dna.u.direction, before.u.direction), 1e-6);
@@ -252,7 +252,7 @@ TEST_F(DnaLoops, SolutionsAreSavedAndLoaded) {
   EXPECT_EQ(link.bead_count, 32);
   EXPECT_NE(type("ldna remake").find("Remaking"), std::string::npos);
   EXPECT_EQ(type("ldna read none"), "*** Can't load either `noneI.k' or 'noneA.k'.\n");
-  EXPECT_TRUE(dna.solved) << "as before";
+  EXPECT_TRUE(dna.solution) << "as before";
   type("ldna 20000\nldna write other\nldna read sol\nload otherD.k\nldna post");  // another solution's points
   EXPECT_NE(type("ldna pre").find("not those of the file"), std::string::npos);
   dna_panel_action(kFetchInverse);
