@@ -3,6 +3,7 @@
 #include <vector>
 
 #include "core/link.h"
+#include "panel/editing/edit_tools.h"
 #include "support/session.h"
 
 namespace vortikal {
@@ -59,19 +60,13 @@ TEST_F(Worms, FollowTheirLink) {
   const std::string angles = type("worm set 3");
   type("translate 1 2 3\nscale 2\nrotate x 40\nrotate y 20\nrotate fix\nrotate home");
   EXPECT_EQ(type("worm set 3"), angles);
-  for (const char* change : {"translate 5 0 0", "reflect gxG", "jitter 0.3"}) {
+  for (const char* change :
+       {"translate 5 0 0", "reflect gxG", "jitter 0.3", "cut 2", "join l0 f1", "refine 2", "revbeads 0", "cut 2 3"}) {
     type(change);
     const std::vector<Vector3> before = beads();
-    type("worm 9 9 9");  // builds them all anew
-    expect_near({link.position.begin(), link.position.begin() + std::ssize(before)}, before, 1e-4);
-  }
-  for (const char* change : {"cut 2", "join l0 f1", "refine 2", "cut 2 3"}) {
-    type(change);
-    const std::vector<Vector3> before = beads();
-    const int components = link.component_count;
-    type("worm 9 9 9");
-    EXPECT_EQ(link.component_count, components + 1) << change;
-    expect_near({link.position.begin(), link.position.begin() + std::ssize(before)}, before, 1e-4);
+    type("worm set 1");  // takes the angles from the link
+    rebuild_worms();
+    expect_near(beads(), before, 1e-4);
   }
   type("close 0\nworm 9 9 9");
   EXPECT_TRUE(link.component[0].closed);
