@@ -220,6 +220,26 @@ TEST_F(WriterTable, RecordsWithoutContentReplaceNothing) {
   }
 }
 
+TEST_F(WriterTable, SomeFilesHoldHiddenComponents) {
+  const Writer cases[] = {{"bssdl k", "k-b.sdl"},         {"bssdl k", "k-s.sdl"},    {"lobjout k", "k.obj"},
+                          {"delaunay objout k", "k.obj"}, {"qmap slabs k", "k.map"}, {"qmap bns k", "k.map"},
+                          {"qmap span k", "k.map"},       {"qmap 414 k", "k.map"}};
+  for (const Writer& writer : cases) {
+    const auto lines = [&] {
+      type(writer.line);
+      const std::string text = read_file(writer.file);
+      return std::ranges::count(text, '\n');
+    };
+    type("torus 2 4");
+    const auto all = lines();
+    EXPECT_GT(all, 20) << writer.line;
+    for (const char* hide : {"hide 1", "hide all"}) {
+      type(hide);
+      EXPECT_EQ(lines(), all) << hide << ";" << writer.line;
+    }
+  }
+}
+
 /// Pictures show the window, whatever is in it.
 TEST(WritersOnScreen, KeepAGoodFile) {
   const Writer cases[] = {{"imgout k.png", "k.png"},

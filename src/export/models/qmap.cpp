@@ -75,6 +75,7 @@ struct Slab {
   }
 };
 
+/// A level holds hidden components, too.
 class MapFile {
  public:
   explicit MapFile(OutputFile& file) : file_(file) {}
@@ -92,7 +93,7 @@ class MapFile {
     const double units = settings.scale * thinnest_, enough = 2;
     if (clearly_less(units, enough))
       report_messagef(
-          "!the thinnest brush measures %.2g units of the map; below %g it may be flat, and a larger "
+          "the thinnest brush measures %.2g units of the map; below %g it may be flat, and a larger "
           "`qmop scale' helps",
           units, enough);
   }
@@ -114,7 +115,7 @@ class MapFile {
 
   void write_cylinders() {
     settings.current = settings.cylinder;
-    for_each_shown_cylinder([&](int bead, int next, int component) {
+    for_each_edge([&](int bead, int next, int component) {
       const Vector3 &from = link.position[bead], &to = link.position[next];
       if (from == to) return;  // it has no body
       const Vector3 axis = vec_unit(to - from), middle = vec_midpoint(from, to);
@@ -135,7 +136,7 @@ class MapFile {
   void write_beads() {
     const double golden = (1 + std::sqrt(5)) / 2;
     settings.current = settings.bead;
-    for_each_shown_bead([&](int bead, int) {
+    for (int bead = 0; bead < link.bead_count; ++bead) {
       Vector3 e1, e2;
       const Vector3 r = vec_random_unit();
       vec_unit_perp(e1, e2, r);
@@ -154,11 +155,11 @@ class MapFile {
           }
       end_brush();
       file_.write("}\n");
-    });
+    }
     settings.current = settings.cylinder;
   }
   void write_slabs() {
-    for_each_shown_cylinder([&](int bead, int next, int component) {
+    for_each_edge([&](int bead, int next, int component) {
       const Vector3 &from = link.position[bead], &to = link.position[next];
       if (from == to) return;
       const Slab slab(from, to, component);
@@ -174,7 +175,6 @@ class MapFile {
     const int half = link.component_count / 2;
     for (int k = 0; k < half; ++k) {
       const ComponentRecord &a = link.component[k], &b = link.component[k + half];
-      if (a.hidden() || b.hidden()) continue;
       if (a.beads() != b.beads() || a.closed != b.closed) {
         output_textf("!Each component pair must be same type and size, skipping (%d, %d).\n", k, k + half);
         continue;
@@ -187,7 +187,7 @@ class MapFile {
   void write_walls(bool as_calls) {
     const WithoutGlasses colours;
     int described = -1;
-    for_each_shown_cylinder([&](int bead, int next, int component) {
+    for_each_edge([&](int bead, int next, int component) {
       if (std::exchange(described, component) != component) {
         const Colour colour = tube_colour(component);
         if (as_calls)
@@ -311,7 +311,7 @@ void qmap(const CommandWords& line) {
   if (!kind) return output_text("Unknown output option, choose from: (bns slabs span).\n");
   if (kind == MapKind::Spans && (link.component_count < 2 || link.component_count % 2))
     return report_message("!Must have even number (>=2) of components.");
-  if (nothing_to_export()) return;
+  if (nothing_to_export(Components::All)) return;
 
   const std::string name = add_extension(".map", line.count() >= 2 ? line.word(2) : "knot");
   OutputFile file(name);

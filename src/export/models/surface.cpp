@@ -139,7 +139,7 @@ bool page_hides_link() {
   report_message("!this page doesn't show the link, so nothing is written");
   return true;
 }
-bool nothing_to_export() {
+bool nothing_to_export(Components components) {
   if (page_hides_link()) return true;
   if (knot_drawing_mode == kFourDLayer) {
     report_message("!the view shows a surface in four dimensions and not the link, so nothing is written");
@@ -147,7 +147,7 @@ bool nothing_to_export() {
   }
   std::size_t shown = 0;
   for_each_shown_bead([&](int, int) { ++shown; });
-  if (nothing_to_write(shown)) return true;
+  if (nothing_to_write(components == Components::All ? std::size_t(link.bead_count) : shown)) return true;
   tell_changed_view();
   return false;
 }

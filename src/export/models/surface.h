@@ -16,9 +16,11 @@ struct ComponentRecord;
 
 // The surfaces of the link, for whoever writes them to a file.
 
+/// Those that a file holds.
+enum class Components { Shown, All };
 /// True after a message when the view shows something else than the link, or no component. It spares the work; what is
 /// shown may still give no geometry, so a writer also asks `nothing_to_write` about what it has made.
-bool nothing_to_export();
+bool nothing_to_export(Components components = Components::Shown);
 /// The part of it that concerns figures: they show surfaces in four dimensions too.
 bool page_hides_link();
 /// Tells when the view shows copies of the link, or its mirror image. Files hold the link itself.

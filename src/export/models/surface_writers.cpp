@@ -5,6 +5,7 @@
 #include <string>
 
 #include "command/command.h"
+#include "construct/shaping/bead_map.h"
 #include "core/files.h"
 #include "core/link.h"
 #include "core/numbers.h"
@@ -91,22 +92,16 @@ void output_knot_to_Alias(const CommandWords& line) {
   if (instances.commit()) output_textf("SDL MODEL written to file `%s'.\n", model.c_str());
 }
 
-/// The beads and the edges between them.
+/// All beads and the edges between them.
 void lobjout(const CommandWords& line) {
   static int next_name = 1;
   if (link.component_count == 0) return report_message("nothing to output");
-  if (nothing_to_export()) return;
+  if (nothing_to_export(Components::All)) return;
   const std::string name = add_extension(".obj", line.count() ? line.word(1) : "knot " + std::to_string(next_name++));
   OutputFile file(name);
   file.printf("# Created by Vortikal\no %s\n", newlines_to_blanks(link.name.empty() ? name : link.name).c_str());
-  std::vector<int> number(link.bead_count);
-  int written = 0;
-  for_each_shown_bead([&](int b, int) {
-    const Vector3& p = link.position[b];
-    file.printf("v %f %f %f\n", p.x, p.y, p.z);
-    number[b] = ++written;
-  });
-  for_each_shown_cylinder([&](int b, int next, int) { file.printf("l %d %d\n", number[b], number[next]); });
+  for (const Vector3& p : bead_places()) file.printf("v %f %f %f\n", p.x, p.y, p.z);
+  for_each_edge([&](int b, int next, int) { file.printf("l %d %d\n", b + 1, next + 1); });
   if (file.commit()) output_textf("line OBJ written to `%s'\n", name.c_str());
 }
 

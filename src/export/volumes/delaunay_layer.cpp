@@ -9,6 +9,7 @@
 #include "command/command.h"
 #include "command/options.h"
 #include "command/reset.h"
+#include "construct/shaping/bead_map.h"
 #include "core/files.h"
 #include "core/link.h"
 #include "core/output.h"
@@ -61,13 +62,15 @@ const Diagrams& present_diagrams() {
   return diagrams;
 }
 
-void use_line(PackedColour colour, double width) {
-  gl_text_colour(pack_colour(colour_for_both_eyes(unpack_colour(colour))));
+/// On a light ground only the colours from the start are darker; one that the user chose is his.
+void use_line(PackedColour SpecialColours::*which, double width) {
+  const PackedColour colour = special_colours.*which, seen = pack_colour(colour_for_both_eyes(unpack_colour(colour)));
+  colour == SpecialColours().*which ? gl_text_colour(seen) : gl_colour_packed(seen);
   glLineWidth(float(std::max(width, 0.1) * line_width_scale));
 }
 
 void draw_voronoi(const VoronoiDiagram& diagram) {
-  use_line(special_colours.colV, settings.voronoi_lw);
+  use_line(&SpecialColours::colV, settings.voronoi_lw);
   glBegin(GL_LINES);
   for (const auto& [a, b] : diagram.edges) {
     const double length = std::hypot(b.x - a.x, b.y - a.y);
@@ -79,7 +82,7 @@ void draw_voronoi(const VoronoiDiagram& diagram) {
 }
 
 void draw_delaunay(const Diagrams& diagrams) {
-  use_line(special_colours.colD, settings.delaunay_lw);
+  use_line(&SpecialColours::colD, settings.delaunay_lw);
   glBegin(GL_TRIANGLES);
   for (const Triangle& triangle : diagrams.triangles)
     for (int i : triangle) glVertex3dv(&diagrams.points[i].x);
@@ -101,7 +104,7 @@ void delaunay_draw() {
 
 void exportDelaunayAsOBJ(const CommandWords& line) {
   const std::string name = add_extension(".obj", line.count() >= 2 ? line.word(2) : "del");
-  const std::vector<Vector3> points = shown_beads();
+  const std::vector<Vector3> points = bead_places();
   const std::vector<Triangle> triangles = delaunay_triangles(points);
   if (triangles.empty()) return report_message("!operation failed for reasons unknown (but time will tell)");
   output_textf("mult is %f\n", 1.0);  // no mirror image, since all triangles turn against the clock

@@ -47,15 +47,13 @@ void new_output_voxel_view(const CommandWords& line) {
   }
 }
 
-/// Samples the potential of the shown beads in the cube around the link, and writes it unless it only checks. The
-/// result is the scale that makes the largest value 255, or 0.
+/// Samples the potential of all beads in the cube around the link, and writes it unless it only checks. The result is
+/// the scale that makes the largest value 255, or 0.
 double sample_potential(int size, double scale, bool only_check) {
   const Box box = knot_bbox();
   const Vector3 reach = vec_max(vec_abs(box.low), vec_abs(box.high));
   const double half = std::max({reach.x, reach.y, reach.z}), step = 2 * half / size;
   output_textf("Start = %g, Increment = %g\n", -half, step);
-  std::vector<Vector3> charges;
-  for_each_shown_bead([&](int bead, int) { charges.push_back(link.position[bead]); });
   std::vector<double> slice(std::size_t(size) * size);
   double largest = 0;
   for (int k = 0; k < size; ++k) {
@@ -64,7 +62,7 @@ double sample_potential(int size, double scale, bool only_check) {
       for (int j = 0; j < size; ++j) {
         const Vector3 p{-half + i * step, -half + j * step, -half + k * step};
         double sum = 0;
-        for (const Vector3& charge : charges) sum += elec_pair_potential(p, charge);
+        for (int b = 0; b < link.bead_count; ++b) sum += elec_pair_potential(p, link.position[b]);
         slice[std::size_t(i) * size + j] = sum;
       }
     });
@@ -84,7 +82,7 @@ void output_voxel_view(const CommandWords& line) {
   const int size = line.count() ? line.integer(1) : 40;
   if (size <= 0) return report_message("Zero size.");
   if (size > kMostVoxels) return report_messagef("!at most %d voxels a side", kMostVoxels);
-  if (nothing_to_export()) return;
+  if (nothing_to_export(Components::All)) return;
   double scale = line.count() >= 2 ? line.real(2) : 1;
   const std::string& mode = line.word(3);
   const bool check = match_abbrev(mode, "check"), find_scale = match_abbrev(mode, "scale");

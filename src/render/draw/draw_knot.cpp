@@ -206,13 +206,16 @@ void for_each_shown_bead(const std::function<void(int bead, int component)>& use
   }
 }
 void for_each_shown_cylinder(const std::function<void(int bead, int next, int component)>& use) {
+  for_each_edge([&](int bead, int next, int component) {
+    if (par.HVA || !link.component[component].hidden()) use(bead, next, component);
+  });
+}
+void for_each_edge(const std::function<void(int bead, int next, int component)>& use) {
   if (par.HVA) {
     for (const auto& [from, to] : graph_edges()) use(from, to, 0);
     return;
   }
-  for_each_cylinder([&](int bead, int component) {
-    if (!link.component[component].hidden()) use(bead, link.next[bead], component);
-  });
+  for_each_cylinder([&](int bead, int component) { use(bead, link.next[bead], component); });
 }
 
 void use_component_colour(int mode, MaterialIndex material, const Colour& colour) {

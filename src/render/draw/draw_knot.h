@@ -23,6 +23,8 @@ bool layers_show(const ComponentRecord& component);
 /// The beads and the cylinders of the components that are shown. In graph mode these are all beads and its edges.
 void for_each_shown_bead(const std::function<void(int bead, int component)>& use);
 void for_each_shown_cylinder(const std::function<void(int bead, int next, int component)>& use);
+/// The same for files that hold hidden components, too.
+void for_each_edge(const std::function<void(int bead, int next, int component)>& use);
 /// Makes a material current as a `ColourMode` asks: as it is, or with the component's colour in it.
 void use_component_colour(int mode, MaterialIndex material, const Colour& colour);
 /// While it lives, the component's own resolution, radius and twist take the place of the parameters, where they are

@@ -26,7 +26,7 @@ void write_stick(OutputFile& file, const Vector3& a, const Vector3& b) {
       middle.x, middle.y, middle.z, phi, theta, width, width, length);
 }
 
-/// Writes BEADS-b.sdl and STICKS-s.sdl.
+/// Writes BEADS-b.sdl and STICKS-s.sdl, which hold hidden components, too.
 void write_bead_stick_sdl(const std::string& beads, const std::string& sticks) {
   if (link.bead_count == 0) return report_message("!Nothing to output.");
   OutputFile bead_file(beads + "-b.sdl");
@@ -34,18 +34,16 @@ void write_bead_stick_sdl(const std::string& beads, const std::string& sticks) {
   OutputFile stick_file(sticks + "-s.sdl");
   if (!stick_file) return;
   const double size = 2 * par.bradius;
-  std::size_t beads_written = 0;
-  for_each_shown_bead([&](int b, int) {
+  for (int b = 0; b < link.bead_count; ++b) {
     const Vector3& p = link.position[b];
     bead_file.printf("{\n   trn (%f, %f, %f);\n   scale (%f, %f, %f);\n   inst VXbead ();\n}\n", p.x, p.y, p.z, size,
                      size, size);
-    ++beads_written;
-  });
-  if (nothing_to_write(beads_written) || !bead_file.commit()) return;
+  }
+  if (!bead_file.commit()) return;
   output_textf("Bead data written to file `%s'.\n", (beads + "-b.sdl").c_str());
 
   std::size_t count = 0;
-  for_each_shown_cylinder([&](int b, int next, int) {
+  for_each_edge([&](int b, int next, int) {
     write_stick(stick_file, link.position[b], link.position[next]);
     ++count;
   });

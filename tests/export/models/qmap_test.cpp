@@ -77,7 +77,7 @@ TEST_F(QmapExport, BrushesAreSolidAroundTheLink) {
     EXPECT_NEAR(depth_inside(map.brushes[10 + i], 100 * at), 150, 3);
     EXPECT_GT(depth_inside(slabs.brushes[i], 100 * middle), 10);
   }
-  EXPECT_NE(type("qmop scale 1\nqmap slabs s").find("*** the thinnest brush measures 0.25 units"), std::string::npos);
+  EXPECT_NE(type("qmop scale 1\nqmap slabs s").find("the thinnest brush measures 0.25 units"), std::string::npos);
   EXPECT_EQ(type("qmop scale 1e9\nqmap slabs large"),
             "*** the link is too large for a map; a smaller `qmop scale' helps\n");
 }

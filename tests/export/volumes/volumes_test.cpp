@@ -47,7 +47,7 @@ TEST_F(Volumes, PotentialsFillTheirScale) {
   type("torus 2 2 12");
   const std::string both = type("ovoxel 12 1 check");
   type("hide 1");
-  EXPECT_NE(type("ovoxel 12 1 check"), both) << "what is hidden has no potential";
+  EXPECT_EQ(type("ovoxel 12 1 check"), both) << "what is hidden has a potential, too";
 }
 
 TEST_F(Volumes, LongEdgesHaveNoGaps) {
