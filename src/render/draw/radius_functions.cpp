@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <charconv>
 #include <cmath>
+#include <map>
 #include <optional>
 #include <string>
 #include <vector>
@@ -51,11 +52,12 @@ struct RadiusProgram {
   double time = 0;                ///< since `timer start`, of the frame that is drawn
 };
 RadiusProgram surface;
+std::map<int, Vector3> named_colours;  ///< by the numbers of beads that the user typed; each new link gets them
 struct BeadColour {
   Vector3 colour;
   bool named;  ///< by the user; the beads behind it have the same up to the next one
 };
-std::vector<std::optional<BeadColour>> surface_colours;  ///< by bead
+std::vector<std::optional<BeadColour>> surface_colours;  ///< by bead; empty until somebody asks for those of a new link
 int version = 0;
 
 template <double (*function)(double)>
@@ -140,31 +142,39 @@ void set_radius_program(const CommandWords& line) {
 }
 
 void colour_from(int bead, const Vector3& colour) {
+  if (!valid_bead(bead)) return;
+  surface_colours.resize(link.bead_count);
   surface_colours[bead] = {colour, true};
   const int component = component_of_bead(bead), last = component < 0 ? bead : link.component[component].last;
   for (int b = bead + 1; b <= last && !(surface_colours[b] && surface_colours[b]->named); ++b)
     surface_colours[b] = {colour, false};
 }
 
+void colour_new_link() {
+  if (!surface_colours.empty()) return;
+  for (const auto& [bead, colour] : named_colours) colour_from(bead, colour);
+}
+
 void set_surface_colours(const CommandWords& line) {
-  const bool init = match_abbrev(line.word(2), "init");
-  if (!init && line.count() < 3) return report_message("!needs a bead and its colour");
-  for (int i = 2; !init && i < line.count(); i += 2) line.integer(i);  // ends here at a word that is no number
-  if (init) surface_colours.clear();
-  surface_colours.resize(link.bead_capacity);
-  if (!init)
-    for (int i = 2; i < line.count(); i += 2) {
-      const int bead = line.integer(i);
-      if (bead < 0 || bead >= int(surface_colours.size())) continue;
-      const auto spec = [&] {
-        const SilentScope silence;
-        return parse_colour_spec(line.word(i + 1));
-      }();
-      if (!spec) continue;
-      const Colour& c = spec->colour;
-      colour_from(bead, {c.red, c.green, c.blue});
-      output_textf("colour at bead #%d set to (%.2f, %.2f, %.2f)\n", bead, c.red, c.green, c.blue);
-    }
+  if (match_abbrev(line.word(2), "init")) {
+    named_colours.clear();
+    return surface_colours.clear();
+  }
+  if (line.count() < 3) return report_message("!needs a bead and its colour");
+  for (int i = 2; i < line.count(); i += 2) line.integer(i);  // ends here at a word that is no number
+  colour_new_link();
+  for (int i = 2; i < line.count(); i += 2) {
+    const int bead = line.integer(i);
+    if (bead < 0 || bead >= link.bead_capacity) continue;
+    const auto spec = [&] {
+      const SilentScope silence;
+      return parse_colour_spec(line.word(i + 1));
+    }();
+    if (!spec) continue;
+    const Colour& c = spec->colour;
+    colour_from(bead, named_colours[bead] = {c.red, c.green, c.blue});
+    output_textf("colour at bead #%d set to (%.2f, %.2f, %.2f)\n", bead, c.red, c.green, c.blue);
+  }
 }
 
 void set_surface_properties(const CommandWords& line) {
@@ -185,6 +195,7 @@ void surface_colours_follow(int old_bead_count, const NewBeadNumber& number) {
 
 void surface_reset_functions() {
   surface = {};
+  named_colours.clear();
   surface_colours.clear();
   ++version;
 }
@@ -202,11 +213,13 @@ double run_radius_program() {
 }
 
 const Vector3* surface_colour(int bead) {
+  colour_new_link();
   if (bead < 0 || bead >= int(surface_colours.size()) || !surface_colours[bead]) return nullptr;
   return &surface_colours[bead]->colour;
 }
 
 bool surface_has_colours() {
+  colour_new_link();
   return variable_radius_mode() && !surface_colours.empty();
 }
 

@@ -234,17 +234,19 @@ TEST_F(DrawnTubes, RadiusPrograms) {
   }
   EXPECT_EQ(type("surface what"), "*** unknown option `what', choose one of: init radfunc colour\n");
 
-  // Colours stay at their beads.
+  // Colours stay at their beads, and other links get them, too.
   type("unknot 20; surface colour 5 red; delete us-bead 2");
   EXPECT_TRUE(surface_colour(4) && !surface_colour(3));
   type("revbeads 0; surface colour 0 blue 3 red");
   for (int b = 0; b < 19; ++b) EXPECT_EQ(surface_colour(b) ? surface_colour(b)->z : 2, b < 3 ? 1 : b < 15 ? 0 : 2) << b;
   type("unknot 20");
-  EXPECT_FALSE(surface_colour(4));
+  for (int b = 0; b < 20; ++b) EXPECT_TRUE(surface_colour(b) && surface_colour(b)->z == (b < 3)) << b;
   // Those of the ends, too.
   type("open 0; ncurve = 8");
   EXPECT_EQ(emitted().front().bead, 0);
   EXPECT_EQ(emitted().back().bead, link.bead_count - 1);
+  type("reset all");
+  EXPECT_FALSE(surface_colour(0));
 }
 
 TEST_F(DrawnTubes, LimitsOfResolution) {
