@@ -7,6 +7,7 @@
 
 #include "command/command.h"
 #include "command/options.h"
+#include "core/belongings.h"
 #include "core/files.h"
 #include "core/geometry.h"
 #include "core/link.h"
@@ -16,6 +17,7 @@
 #include "core/strings.h"
 #include "dynamics/relax/forces.h"
 #include "dynamics/relax/relax.h"
+#include "knotio/objects/file_names.h"
 
 namespace vortikal {
 
@@ -53,14 +55,35 @@ void snaff_command(const CommandWords& line) {
   if (file.commit()) output_textf("\nImage data written to file `%s'.\n", name.c_str());
 }
 
+/// Enough of an array to know it again.
+std::vector<Vector3> first_places(const std::vector<Vector3>& array) {
+  return {array.begin(), array.begin() + std::min<std::ptrdiff_t>(std::ssize(array), 20)};
+}
+/// The knot that the last `bswap` took from the link.
+struct {
+  int beads = 0;
+  std::vector<Vector3> places;
+  KnotTitle title;
+} put_away;
+std::vector<Vector3> old_scratch;  ///< when the present link came; what is new there since is a copy of it
+
 void bswap_command(const CommandWords& line) {
   static constexpr OptionWord<std::vector<Vector3>*> kArrays[] = {
       {"l", &link.position}, {"v", &link.velocity}, {"a", &link.force}, {"s", &link.scratch}};
   const auto *a = find_option(kArrays, line.word(1).substr(0, 1)), *b = find_option(kArrays, line.word(2).substr(0, 1));
   if (!a || !b || a == b) return report_message("!Unknown or bad arguments.");
   undo_checkpoint();
+  const auto* other = *a == &link.position ? *b : *b == &link.position ? *a : nullptr;
+  if (!other || link.bead_count == 0) return (*a)->swap(**b);
+  const auto taken = put_away;
+  put_away = {link.bead_count, first_places(link.position), knot_title()};
   (*a)->swap(**b);
-  if (*a == &link.position || *b == &link.position) par.locdirty = 1;
+  par.locdirty = 1;
+  const std::vector<Vector3> places = first_places(link.position);
+  if (taken.beads == link.bead_count && taken.places == places)
+    set_knot_title(taken.title);
+  else if (other != &link.scratch || places == old_scratch)
+    set_knot_title({});
 }
 
 /// Prints the largest force on any bead; with set it becomes the parameter `fmax`.
@@ -128,6 +151,7 @@ void pairs_command(const CommandWords& line) {
 void register_diagnostic_commands() {
   register_command("snaff", snaff_command);
   register_command("bswap", bswap_command);
+  register_belonging({.forget = [] { old_scratch = first_places(link.scratch); }});
   register_command("fmax", fmax_command, kHarmless);
   register_command("pairs", pairs_command, kHarmless);
 }

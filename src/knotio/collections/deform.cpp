@@ -12,6 +12,7 @@
 #include "core/program.h"
 #include "core/strings.h"
 #include "knotio/files/read_knot.h"
+#include "knotio/objects/file_names.h"
 #include "knotio/objects/snapshots.h"
 #include "render/draw/draw_function.h"
 
@@ -20,11 +21,18 @@ namespace vortikal {
 namespace {
 
 using Shape = std::vector<Vector3>;
-Shape stored;
-Shape gone_to;                 ///< where `deform go` led from the stored shape
+struct TitledShape {
+  Shape beads;
+  KnotTitle title;
+};
+TitledShape stored;
+TitledShape gone_to;           ///< where `deform go` led from the stored shape
 std::vector<int> stored_ends;  ///< the last bead of each component
 bool twist_fixing = false;
 
+TitledShape present_shape() {
+  return {bead_places(), knot_title()};
+}
 std::vector<int> component_ends() {
   std::vector<int> ends;
   for (int k = 0; k < link.component_count; ++k) ends.push_back(link.component[k].last);
@@ -34,6 +42,12 @@ std::vector<int> component_ends() {
 void show_between(const Shape& a, const Shape& b, double t) {
   for (int i = 0; i < link.bead_count; ++i) link.position[i] = vec_lerp(a[i], b[i], t);
   knot_moved();
+}
+
+/// Halfway between two knots the link is neither of them for sure.
+void stay_between(const TitledShape& a, const TitledShape& b, double part) {
+  show_between(a.beads, b.beads, part);
+  set_knot_title(part == 1 || a.title == b.title ? b.title : part == 0 ? a.title : KnotTitle());
 }
 
 void report_deform_twist(double part) {
@@ -58,7 +72,7 @@ void animate(const Shape& from, const Shape& to, int steps) {
 
 void store_shape() {
   if (link.bead_count == 0) return report_message("!nothing to store");
-  stored = bead_places();
+  stored = present_shape();
   stored_ends = component_ends();
   par.zvareset = 0;
   clear_link();
@@ -67,10 +81,10 @@ void store_shape() {
 
 /// The link gets as many beads as the stored shape; false after a message.
 bool match_stored_shape() {
-  if (stored.empty()) return report_failure("!no shape is stored, use `deform store'");
+  if (stored.beads.empty()) return report_failure("!no shape is stored, use `deform store'");
   if (int(stored_ends.size()) != link.component_count)
     return report_failure("!the other shape has more or fewer components");
-  if (link.bead_count != int(stored.size())) return resample_knot(int(stored.size()));
+  if (link.bead_count != int(stored.beads.size())) return resample_knot(int(stored.beads.size()));
   return component_ends() == stored_ends || report_failure("!the components of the other shape have other beads");
 }
 
@@ -79,7 +93,7 @@ void deform_to_file(const CommandWords& line, bool animated) {
   const double part = line.real(3);
   const KeptLink before;
   undo_checkpoint();
-  Shape stored_before = std::exchange(stored, bead_places());
+  TitledShape stored_before = std::exchange(stored, present_shape());
   std::vector<int> ends_before = std::exchange(stored_ends, component_ends());
   if (!load_knot_file(line.word(2)) || !match_stored_shape()) {
     before.put_back();
@@ -88,9 +102,9 @@ void deform_to_file(const CommandWords& line, bool animated) {
     return;
   }
   par.zvareset = 0;
-  const Shape target = bead_places();
-  if (animated) return animate(stored, target, line.count() < 3 ? 10 : line.integer(3));
-  show_between(stored, target, part);
+  const TitledShape target = present_shape();
+  if (animated) return animate(stored.beads, target.beads, line.count() < 3 ? 10 : line.integer(3));
+  stay_between(stored, target, part);
   report_deform_twist(1 - part);
 }
 
@@ -116,15 +130,17 @@ void deform_command(const CommandWords& line) {
   const double part = line.real(3);
   undo_checkpoint();
   if (!match_stored_shape()) return;
-  const Shape present = bead_places();
-  if (present == stored && gone_to.size() == stored.size()) stored = gone_to;  // `undo` has taken that way back
+  const TitledShape present = present_shape();
+  // `undo` has taken that way back.
+  if (present.beads == stored.beads && gone_to.beads.size() == stored.beads.size()) stored = gone_to;
   if (go) {
-    animate(present, stored, steps);
+    animate(present.beads, stored.beads, steps);
+    set_knot_title(stored.title);
     gone_to = std::exchange(stored, present);
   } else if (back) {
-    animate(stored, present, steps);
+    animate(stored.beads, present.beads, steps);
   } else {
-    show_between(stored, present, part);
+    stay_between(stored, present, part);
     report_deform_twist(1 - part);
   }
 }

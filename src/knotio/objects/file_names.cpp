@@ -25,6 +25,15 @@ void forget_knot_type() {
   if (link.name.find_first_not_of("0123456789.*") == link.name.npos) link.name.clear();
 }
 
+KnotTitle knot_title() {
+  return {link.name, link_file_name, link.numerator, link.denominator};
+}
+void set_knot_title(const KnotTitle& title) {
+  link.name = title.name;
+  link_file_name = title.file;
+  link.numerator = title.numerator, link.denominator = title.denominator;
+}
+
 std::string knot_or_link_word() {
   return link.component_count == 0 ? "" : link.component_count == 1 ? "knot" : "link";
 }

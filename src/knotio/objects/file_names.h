@@ -25,6 +25,14 @@ extern std::string last_loaded_name;
 extern std::string link_file_name;
 /// After an edit that may have made another knot: "7.4" isn't its name any longer, while the user's own one stays.
 void forget_knot_type();
+/// What says which knot the link is. It goes with the shape when the link takes another one.
+struct KnotTitle {
+  std::string name, file;
+  int numerator = 0, denominator = 0;  ///< of a rational knot
+  bool operator==(const KnotTitle&) const = default;
+};
+KnotTitle knot_title();
+void set_knot_title(const KnotTitle& title);
 
 /// Names that begin with '-', '\', '|' or a single '.' mean copies in memory, unless `load internal 0` said no. Takes
 /// that letter off. "./" begins a path.

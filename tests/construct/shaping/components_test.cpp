@@ -198,5 +198,17 @@ TEST_F(Components, ResampleAndDeform) {
   EXPECT_NEAR(vec_length(link.position[0]), 6, 1e-6);
 }
 
+TEST_F(Components, AShapeKeepsItsName) {
+  for (const auto& [lines, name] : {std::pair{"torus 2 3 40;deform store;torus 2 5 40;deform go", "torus knot (2, 3)"},
+                                    {"torus 2 3 40;deform store;torus 2 5 40;deform go;deform go", "torus knot (2, 5)"},
+                                    {"torus 2 3 40;deform store;torus 2 5 40;deform interp 0 .5", ""},
+                                    {"torus 2 3 40;bswap l s;torus 2 5 40;bswap l s", "torus knot (2, 3)"},
+                                    {"torus 2 3 40;acn bf 9;torus 2 5 40;bswap l s", ""},
+                                    {"torus 2 3 40;acn bf 9;bswap l s", "torus knot (2, 3)"}}) {
+    type(lines);
+    EXPECT_EQ(link.name, name) << lines;
+  }
+}
+
 }  // namespace
 }  // namespace vortikal
