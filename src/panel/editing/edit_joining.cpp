@@ -22,11 +22,12 @@ void find_join_candidate() {
   const Vector3 first = view_project(link.position[held.first]), last = view_project(link.position[held.last]);
   double best = 48;  // pixels
   auto look_at = [&](int end) {
+    if (!bead_is_seen(end)) return;
     const Vector3 at = view_project(link.position[end]);
     for (const auto& [own, place] : {std::pair{held.first, first}, {held.last, last}}) {
       // The two ends of one cylinder can't be joined.
       const bool itself = end >= held.first && end <= held.last && held.beads() < 3;
-      if (end == own || itself) continue;
+      if (end == own || itself || !bead_is_seen(own)) continue;
       if (const double d = vec_dist(at, place); d < best) best = d, join_candidate = {end, own};
     }
   };

@@ -242,6 +242,7 @@ void draw_hover_item() {
 void draw_selection_overlay() {
   glPushAttrib(GL_ENABLE_BIT | GL_CURRENT_BIT | GL_LINE_BIT | GL_COLOR_BUFFER_BIT | GL_POLYGON_BIT);
   glDisable(GL_LIGHTING);
+  glDisable(GL_CLIP_PLANE0);
   draw_proximity_pair();
   const bool edits = manipulating();
   const bool over_handle = edits && hover_item.kind == kHandleItem;

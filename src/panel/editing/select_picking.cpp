@@ -8,6 +8,8 @@
 #include "panel/editing/edit_settings.h"
 #include "panel/toolkit/panel_window.h"
 #include "render/camera/camera.h"
+#include "render/draw/beads.h"
+#include "render/specials/clip_plane.h"
 
 namespace vortikal {
 
@@ -41,26 +43,36 @@ HoverItem find_handle(const Vector3& mouse) {
   return found;
 }
 
+/// Whether the clip plane leaves a cylinder where the mouse is.
+bool is_seen_at(const Vector3& mouse, int cylinder) {
+  Vector3 from = link.position[cylinder], to = link.position[link.next[cylinder]];
+  return leave_shown_part(from, to) &&
+         in_segment_strip(pick_tolerance, window_point(from).at, window_point(to).at, mouse);
+}
+
 HoverItem find_strand(const Vector3& mouse) {
   std::vector<WindowPoint> points(link.bead_count);
   HoverItem bead, cylinder;
   double best = pick_tolerance;
   for (int k = 0; k < link.component_count; ++k) {
-    const ComponentRecord& c = link.component[k];
+    const ComponentRecord c = shown_part(link.component[k]);
     if (c.hidden()) continue;
     for (int b = c.first; b <= c.last; ++b) {
       points[b] = window_point(link.position[b]);
       const double d = vec_dist(points[b].at, mouse);
-      if (points[b].visible && d < best) best = d, bead = {kBeadItem, b};
+      if (points[b].visible && d < best && bead_is_seen(b)) best = d, bead = {kBeadItem, b};
     }
   }
   if (beads_pickable && bead.kind) return bead;
   if (!cylinders_pickable) return {};
-  for_each_cylinder([&](int b, int) {
-    const WindowPoint &from = points[b], &to = points[link.next[b]];
-    if (from.visible && to.visible && in_segment_strip(pick_tolerance, from.at, to.at, mouse))
-      cylinder = {kCylinderItem, b};
-  });
+  for (int k = 0; k < link.component_count; ++k) {
+    const ComponentRecord c = shown_part(link.component[k]);
+    for (int b = c.first; b <= last_cylinder(c); ++b) {
+      const WindowPoint &from = points[b], &to = points[link.next[b]];
+      if (from.visible && to.visible && in_segment_strip(pick_tolerance, from.at, to.at, mouse) && is_seen_at(mouse, b))
+        cylinder = {kCylinderItem, b};
+    }
+  }
   return cylinder;
 }
 
@@ -100,6 +112,11 @@ void set_pickable_kinds(std::string_view letters) {
 
 bool handles_are_shown() {
   return edit_settings.show & kShowHandles && current_panel() == panel_mask(kEditPanel);
+}
+
+bool bead_is_seen(int bead) {
+  Vector3 at = link.position[bead];
+  return bead <= shown_part(link.component[component_of_bead(bead)]).last && leave_shown_part(at, at);
 }
 
 Vector3 component_handle_point(int component, double depth) {

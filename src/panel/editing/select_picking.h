@@ -6,7 +6,8 @@
 
 namespace vortikal {
 
-// What lies under the mouse in the view window. x and y are those of GLUT's events, from the upper left corner.
+// What lies under the mouse in the view window, and is seen there. x and y are those of GLUT's events, from the upper
+// left corner.
 
 enum HoverKind { kNoItem = 0, kBeadItem = 1, kCylinderItem = 2, kHandleItem = 4 };
 
@@ -28,6 +29,8 @@ extern HoverItem hover_item;
 /// Looks for the item under the mouse; a handle comes before a bead, a bead before a cylinder.
 void find_hover_item(int x, int y);
 void forget_hover_item();
+/// Neither `head` nor the clip plane hides it.
+bool bead_is_seen(int bead);
 /// "b" makes beads pickable, "c" cylinders; without their letter they aren't.
 void set_pickable_kinds(std::string_view letters);
 /// Components have handles now.

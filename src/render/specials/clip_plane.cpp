@@ -51,12 +51,16 @@ Matrix4 plane_frame() {
   return mat4_transpose(mat4_from_axes(u, v));
 }
 
+/// What lies in the plane stays, as axes and the grid often do.
+double hair() {
+  return 1e-5 / par.vscale;
+}
+
 /// The view's matrix is on, so that the plane keeps its place in the link.
 void apply_clip_plane() {
   if (!plane.on) return;
   const Vector3& n = plane.normal;
-  const double hair = 1e-5 / par.vscale;  // what lies in the plane stays, as axes and the grid often do
-  const double equation[] = {n.x, n.y, n.z, hair - vec_dot(plane.point, n)};
+  const double equation[] = {n.x, n.y, n.z, hair() - vec_dot(plane.point, n)};
   glClipPlane(GL_CLIP_PLANE0, equation);
   glEnable(GL_CLIP_PLANE0);
 }
@@ -152,6 +156,16 @@ void clipplane_command(const CommandWords& line) {
 }
 
 }  // namespace
+
+bool leave_shown_part(Vector3& from, Vector3& to) {
+  if (!plane.on) return true;
+  const auto height = [](const Vector3& p) { return vec_dot(p - plane.point, plane.normal) + hair(); };
+  const double a = height(from), b = height(to);
+  if (a < 0 && b < 0) return false;
+  if (a < 0) from = vec_lerp(from, to, a / (a - b));
+  if (b < 0) to = vec_lerp(from, to, a / (a - b));
+  return true;
+}
 
 void register_clip_plane() {
   register_command("clipplane,clip", clipplane_command);

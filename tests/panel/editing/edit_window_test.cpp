@@ -183,6 +183,31 @@ TEST_F(EditWindow, KeysChooseWhatAClickDoes) {
   EXPECT_NE(screen.answer().find("Joining ends"), std::string::npos) << screen.answer();
 }
 
+TEST_F(EditWindow, OnlyWhatIsSeenIsPicked) {
+  screen.type("unknot 12 5\nedit prohibit 0");
+  const Pixel top = pixel(bead(3)), bottom = pixel(bead(9)), side = cylinder(11);
+  const auto help = [&] {
+    const Picture view = screen.picture(kView);
+    return std::count_if(view.pixels.end() - 90 * view.width, view.pixels.end(),
+                         [](const auto& c) { return c[0] > 200; });
+  };
+  screen.move(kView, 5, 5);
+  const auto text = help();
+  EXPECT_GT(text, 500);
+  for (const std::string hiding :
+       {"clipplane on; clipplane normal 0 -1 0; clipplane point 0 -2 0", "clipplane off; head 1"}) {
+    screen.type(hiding);
+    click("d", top);
+    click("d", side);
+    EXPECT_EQ(beads(), 12) << hiding;
+    screen.move(kView, 5, 5);
+    EXPECT_NEAR(help(), text, 50) << hiding;
+  }
+  screen.type("head off; clipplane on");
+  click("d", bottom);
+  EXPECT_EQ(beads(), 11);
+}
+
 TEST_F(EditWindow, AKeyChoosesNothingOnceItIsUp) {
   screen.type("unknot 12 5");
   const Pixel at = pixel(bead(3));
