@@ -125,9 +125,8 @@ void load_picture(const CommandWords& line) {
   }
   output_text("\n");
   if (line.count() == 0) return;
-  auto picture = read_picture(line);
-  if (!picture) return;
-  background.pixels = std::move(*picture);
+  background.pixels = read_picture(line).value_or(Image());  // one that can't be read leaves none
+  if (background.pixels.width == 0) return;
   background.texture.invalidate();
   background.depth = 0;
   if (line.count() >= 2) background.behind_everything = behind;  // else it takes the place of the one before

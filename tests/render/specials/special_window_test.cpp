@@ -165,6 +165,7 @@ TEST(SpecialWindow, PicturesBehindTheLink) {
   screen.type("3dop bgimage up.ppm 200; show bgimage; 3dop bgimage depth 0");
   EXPECT_GT(drawn, screen.picture().drawn());
   EXPECT_EQ(screen.type("3dop bgimage none"), "\n*** can't open file `none.ppm'\n");
+  EXPECT_EQ(screen.picture().drawn(), 0);
   screen.type("special");
   screen.type("showpnm ft.ppm");
   EXPECT_EQ(screen.picture().drawn(), 2);
