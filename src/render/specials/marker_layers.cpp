@@ -1,16 +1,17 @@
 #include "render/specials/marker_layers.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
-#include <deque>
+#include <functional>
+#include <iterator>
 #include <map>
-#include <memory>
 #include <numeric>
-#include <optional>
 #include <span>
+#include <utility>
 #include <vector>
 
-#include <GL/glu.h>
+#include <GL/gl.h>
 
 #include "command/command.h"
 #include "command/reset.h"
@@ -43,121 +44,111 @@ struct TessState {
 TessState tess;
 constexpr const char* kRuleNames[] = {"odd", "non zero", "positive", "negative", "abs >= 2"};
 
-/// The tessellator keeps pointers into it until the polygon ends.
-std::deque<Vector3> tess_points;
-std::vector<Vector3> tess_corners;  ///< three for each triangle
-
-void tess_vertex(void* point) {
-  tess_corners.push_back(*static_cast<const Vector3*>(point));
-}
-void tess_combine(GLdouble at[3], void* [4], GLfloat[4], void** result) {
-  *result = &tess_points.emplace_back(at[0], at[1], at[2]);
+bool is_filled(int turns) {
+  const bool filled[] = {turns % 2 != 0, turns != 0, turns > 0, turns < 0, std::abs(turns) >= 2};
+  return filled[tess.rule];
 }
 
-GLUtesselator* tessellator() {
-  static const std::unique_ptr<GLUtesselator, decltype(&gluDeleteTess)> made = [] {
-    std::unique_ptr<GLUtesselator, decltype(&gluDeleteTess)> t(gluNewTess(), gluDeleteTess);
-    gluTessCallback(t.get(), GLU_TESS_VERTEX, reinterpret_cast<_GLUfuncptr>(tess_vertex));
-    gluTessCallback(t.get(), GLU_TESS_COMBINE, reinterpret_cast<_GLUfuncptr>(tess_combine));
-    // Who asks for the edges gets single triangles, no strips.
-    gluTessCallback(t.get(), GLU_TESS_EDGE_FLAG, reinterpret_cast<_GLUfuncptr>(+[](GLboolean) {}));
-    return t;
-  }();
-  return made.get();
-}
-
-/// The outlines of the closed components in the plane of the screen, sorted into rows so that a place is found fast.
-class Outlines {
+/// The outlines of the closed components in the plane of the screen, and what they go around. It is cut across into
+/// slabs in which no two outlines cross, or that are too thin to be seen.
+class FilledOutlines {
  public:
-  Outlines(const Vector3& right, const Vector3& up) : right_(right), up_(up) {
-    for_each_edge([&](const Edge& e) { low_ = std::min(low_, e.y0), high_ = std::max(high_, e.y0); });
-    rows_.resize(std::clamp(link.bead_count, 1, 2000));
-    for_each_edge([&](const Edge& e) {
-      const auto [first, last] = std::minmax({row(e.y0), row(e.y1)});
-      for (std::size_t i = first; i <= last; ++i) rows_[i].push_back(e);
+  /// The lower corners of a piece from left to right, then the upper ones back.
+  using Use = std::function<void(const std::array<Vector3, 4>& corners, int component)>;
+
+  FilledOutlines(const Vector3& right, const Vector3& up, double thinnest) {
+    for_each_cylinder([&](int b, int k) {
+      if (!link.component[k].closed) return;
+      const Vector3 &p = link.position[b], &q = link.position[link.next[b]];
+      Edge edge{vec_dot(p, right), vec_dot(p, up), vec_dot(q, right), vec_dot(q, up), k, -1};
+      if (edge.y0 == edge.y1) return;
+      if (edge.y0 > edge.y1) std::swap(edge.x0, edge.x1), std::swap(edge.y0, edge.y1), edge.turn = 1;
+      edges_.push_back(edge);
     });
+    std::ranges::sort(edges_, {}, &Edge::y0);
+    for (const Edge& e : edges_) heights_.push_back(e.y0), heights_.push_back(e.y1);
+    std::ranges::sort(heights_);
+    if (!heights_.empty()) thinnest_ = std::max(thinnest, 1e-9 * (heights_.back() - heights_.front()));
   }
-  /// The last component that goes around this point; -1 when none does.
-  int component_around(const Vector3& p) const {
-    const double x = vec_dot(p, right_), y = vec_dot(p, up_);
-    std::map<int, int> turns;
-    for (const Edge& e : rows_[row(y)])
-      if ((e.y0 <= y) != (e.y1 <= y) && x < e.x0 + (y - e.y0) / (e.y1 - e.y0) * (e.x1 - e.x0))
-        turns[e.component] += e.y0 < e.y1 ? 1 : -1;
-    const auto around = std::find_if(turns.rbegin(), turns.rend(), [](const auto& turn) { return turn.second != 0; });
-    return around == turns.rend() ? -1 : around->first;
+
+  void for_each_piece(const Use& use) const {
+    if (heights_.empty()) return;
+    std::vector<Edge> present;
+    auto next = edges_.begin();
+    double bottom = heights_.front();
+    for (const double top : heights_) {
+      if (top - bottom < thinnest_ && top < heights_.back()) continue;
+      for (; next != edges_.end() && next->y0 < top; ++next) present.push_back(*next);
+      fill(present, bottom, top, use);
+      std::erase_if(present, [&](const Edge& e) { return e.y1 <= top; });
+      bottom = top;
+    }
   }
 
  private:
   struct Edge {
-    double x0, y0, x1, y1;
+    double x0, y0, x1, y1;  ///< upwards
     int component;
+    int turn;  ///< whoever crosses it to the right is gone around so much more often
+
+    double x(double y) const { return std::lerp(x0, x1, std::clamp((y - y0) / (y1 - y0), 0.0, 1.0)); }
   };
-  template <class Use>
-  void for_each_edge(Use use) const {
-    for_each_cylinder([&](int b, int k) {
-      const Vector3 &p = link.position[b], &q = link.position[link.next[b]];
-      if (link.component[k].closed) use({vec_dot(p, right_), vec_dot(p, up_), vec_dot(q, right_), vec_dot(q, up_), k});
-    });
-  }
-  std::size_t row(double y) const {
-    return high_ > low_ ? std::size_t(std::clamp((y - low_) / (high_ - low_), 0.0, 1.0) * double(rows_.size() - 1)) : 0;
+
+  void fill(const std::vector<Edge>& edges, double bottom, double top, const Use& use) const {
+    end_if_interrupted();
+    const double middle = (bottom + top) / 2;
+    std::vector<Edge> order;
+    std::ranges::copy_if(edges, std::back_inserter(order),
+                         [&](const Edge& e) { return e.y0 <= middle && middle < e.y1; });
+    std::ranges::sort(order, {}, [&](const Edge& e) { return e.x(middle); });
+    const auto cross = [&](const Edge& a, const Edge& b) { return a.x(bottom) > b.x(bottom) || a.x(top) > b.x(top); };
+    if (top - bottom > thinnest_ && std::ranges::adjacent_find(order, cross) != order.end()) {
+      fill(edges, bottom, middle, use);
+      fill(edges, middle, top, use);
+      return;
+    }
+    const double low = bottom - thinnest_ / 16,
+                 high = top + thinnest_ / 16;  // so that no light comes between two slabs
+    int turns = 0;
+    std::map<int, int> own_turns;
+    for (std::size_t i = 0; i + 1 < order.size(); ++i) {
+      const Edge &left = order[i], &right = order[i + 1];
+      turns += left.turn;
+      if ((own_turns[left.component] += left.turn) == 0) own_turns.erase(left.component);
+      if (is_filled(turns))
+        use({{{left.x(low), low, 0}, {right.x(low), low, 0}, {right.x(high), high, 0}, {left.x(high), high, 0}}},
+            own_turns.rbegin()->first);
+    }
   }
 
-  Vector3 right_, up_;
-  double low_ = HUGE_VAL, high_ = -HUGE_VAL;
-  std::vector<std::vector<Edge>> rows_;
+  std::vector<Edge> edges_;      ///< by their lower ends
+  std::vector<double> heights_;  ///< of all ends
+  double thinnest_ = 0;
 };
 
 /// The closed components as the viewer sees them, filled like one polygon.
 void draw_tessellated_layer() {
   if (!program.graphics) return;
-  // GLU crashes at infinite coordinates.
-  if (!std::ranges::all_of(std::span(link.position).first(std::size_t(link.bead_count)),
-                           [](const Vector3& p) { return vec_length2(p) < 1e200; }))
-    return;
+  const auto beads = std::span(link.position).first(std::size_t(link.bead_count));
+  if (!std::ranges::all_of(beads, [](const Vector3& p) { return vec_length2(p) < 1e200; })) return;
   const auto [right, up, towards] = get_view_axes();
-  tess_points.clear(), tess_corners.clear();
-  GLUtesselator* const t = tessellator();
-  gluTessProperty(t, GLU_TESS_WINDING_RULE, GLU_TESS_WINDING_ODD + tess.rule);
-  gluTessNormal(t, towards.x, towards.y, towards.z);
-  gluTessBeginPolygon(t, nullptr);
-  for (int k = 0; k < link.component_count; ++k) {
-    const ComponentRecord& c = link.component[k];
-    if (!c.closed) continue;
-    gluTessBeginContour(t);
-    for (int b = c.first; b <= c.last; ++b) {
-      const Vector3& p = link.position[b];
-      Vector3& point = tess_points.emplace_back(p - vec_dot(p, towards) * towards);
-      double at[] = {point.x, point.y, point.z};
-      gluTessVertex(t, at, &point);
-    }
-    gluTessEndContour(t);
-  }
-  gluTessEndPolygon(t);
-
   const Vector3 shift = frame_to_world(tess.offset, right, up, towards);
   const auto use_colour = [](const Colour& colour) {
     const Colour seen = colour_for_both_eyes(colour);
     glColor3d(seen.red, seen.green, seen.blue);
   };
-  std::optional<Outlines> outlines;
-  if (tess.component_colours) outlines.emplace(right, up);
   glPushAttrib(GL_ENABLE_BIT | GL_CURRENT_BIT);
   glDisable(GL_LIGHTING);
-  glPushMatrix();
-  glTranslated(shift.x, shift.y, shift.z);
   use_colour(tess.colour);
-  glBegin(GL_TRIANGLES);
-  for (std::size_t i = 0; i + 2 < tess_corners.size(); i += 3) {
-    const Vector3* const corner = &tess_corners[i];
-    if (outlines)
-      if (const int k = outlines->component_around((corner[0] + corner[1] + corner[2]) / 3); k >= 0)
-        use_colour(component_colour(k));
-    for (int j = 0; j < 3; ++j) glVertex3d(corner[j].x, corner[j].y, corner[j].z);
-  }
+  glBegin(GL_QUADS);
+  FilledOutlines(right, up, 0.5 / pixels_per_unit()).for_each_piece([&](const auto& corners, int component) {
+    if (tess.component_colours) use_colour(component_colour(component));
+    for (const Vector3& corner : corners) {
+      const Vector3 at = shift + corner.x * right + corner.y * up;
+      glVertex3d(at.x, at.y, at.z);
+    }
+  });
   glEnd();
-  glPopMatrix();
   glPopAttrib();
 }
 
