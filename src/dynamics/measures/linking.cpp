@@ -77,7 +77,7 @@ void print_writhe(int sum) {
 /// `lnknum`, `lnknum A B`, `lnknum ?`, `lnknum FILE`, `lnknum method new`
 void linking_command(const CommandWords& line) {
   if (match_abbrev(line.word(1), "method")) return choose_method(line);
-  Measurement measurement("LUFw");
+  Measurement measurement("LUF");  // a writhe that was measured before stays
   if (!xing_check_link()) return;
   const bool pair = line.count() == 2;
   const auto [low, high] =

@@ -104,6 +104,9 @@ void read_control_line(std::string_view line, bool& open) {
 
 bool read_ascii_coordinates(std::string_view text) {
   if (text.starts_with("\xef\xbb\xbf")) text.remove_prefix(3);  // a byte order mark
+  std::string lines;
+  if (text.find('\n') >= text.size() - 1)  // each line ends with a carriage return only
+    text = lines = string_replace_all(text, "\r", "\n");
   if (text.starts_with("VECT")) {
     next_line(text);
     if (!read_vect_file(text)) return false;

@@ -3,6 +3,7 @@
 #include <vector>
 
 #include "command/meta.h"
+#include "core/bounds.h"
 #include "core/kept.h"
 #include "core/output.h"
 #include "core/parameters.h"
@@ -14,6 +15,7 @@ namespace vortikal {
 
 namespace {
 
+constexpr int kMostSaves = 1'000'000'000;
 struct SaveIndex {
   std::string format = "%d.k";  // with one conversion for a whole number
   int index = 0;
@@ -67,6 +69,7 @@ void save_index_command(const CommandWords& line) {
       return report_messagef("!bad name format `%s', it needs one number like %%d", line.word(2).c_str());
     numbered.format = line.word(2);
   } else if (line.count() == 2 && word == "*i") {
+    if (!count_in_bounds("the index", line.real(2), -kMostSaves, kMostSaves)) return;
     numbered.index = line.integer(2);
     output_textf("index set to %d\n", numbered.index);
   } else if (line.count() > 2) {

@@ -210,7 +210,10 @@ std::optional<std::string> write_text_formats(int format, bool continues) {
 }
 
 bool steps_keep_places() {
-  constexpr double kAside = 0.501;  // whole components may lie between the sites
+  constexpr double kAside = 0.501;   // whole components may lie between the sites
+  constexpr double kFarthest = 1e9;  // twice as much is still a whole number
+  for (int b = 0; b < link.bead_count; ++b)
+    if (vec_dist(link.position[b], link.position[0]) > kFarthest) return false;
   const double length = usual_step();
   for (int k = 0; k < link.component_count; ++k) {
     const ComponentRecord& c = link.component[k];

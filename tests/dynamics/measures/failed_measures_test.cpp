@@ -78,7 +78,7 @@ TEST_F(FailedMeasures, ARowHoldsWhatWasMeasuredForItsLink) {
     type(change);
     EXPECT_EQ(type("data"), row + nothing + "\n") << change;
   }
-  type("length;lnknum ?;acn bf 10");
+  type("length;lnknum ?;lnknum 0 0;acn bf 10");  // the refused one leaves the writhe alone
   EXPECT_EQ(type("data format \"/W /L /w\";data"), "current data format is `/W /L /w'\nnan nan -5\n");
 }
 

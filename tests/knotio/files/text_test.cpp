@@ -19,6 +19,7 @@ struct TextFile {
 const TextFile kTexts[] = {
     {"0 0 0\n1 0 0\n0 1 0\n", "3c", ""},
     {"\357\273\2773\r\n0 0 0\r\n1 0 0\r\n0 1 0\r\n", "3c", ""},
+    {"0 0 0\r1 0 0\r\r0 1 0\r0 2 0\r", "2c:2c", ""},
     {"-1 0 0\n(1, 0, 0),\n<0,1,0>\n[+1e1\t2 {3}]", "4c", ""},
     {"0 0 0\n1 0 0\n\n0 1 0\n0 2 0\n# a comment\n0 3 0\n", "2c:2c:1c", ""},
     {"% open\n0 0 0\n1 0 0\n% closed\n1 1 1\n", "1o:1c", ""},
@@ -105,6 +106,8 @@ TEST_F(KnotText, StepsThatWouldMakeAnotherLinkAreNoFile) {
   }
   type("load mscl/5.2.1;translate 1e10 0 0;save x cube");
   EXPECT_FALSE(std::filesystem::exists("x")) << "its components would start at one place";
+  type("load mscl/5.2.1;translate 4e9 0 0 0;save x news");
+  EXPECT_FALSE(std::filesystem::exists("x")) << "no whole number tells how far they are apart";
 }
 
 TEST_F(KnotText, RoundingToAnotherKnotIsTold) {

@@ -67,6 +67,7 @@ TEST_F(FileNames, SavesCanBeNumbered) {
   for (const char* bad : {"%s", "plain", "%d%d"})
     EXPECT_NE(type("save *f \"" + std::string(bad) + "\"").find("bad name format"), std::string::npos);
   EXPECT_EQ(type("save *--\nsave *x"), "next save will be to file `run007.k'\n*** unknown option\n");
+  EXPECT_TRUE(type("save *i 2147483647").starts_with("*** the index must be"));
   type("save *f \"%d.k\"\nsave *i 0");
 }
 
