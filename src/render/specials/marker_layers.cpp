@@ -53,7 +53,7 @@ bool is_filled(int turns) {
 /// slabs in which no two outlines cross, or that are too thin to be seen.
 class FilledOutlines {
  public:
-  /// The lower corners of a piece from left to right, then the upper ones back.
+  /// The lower corners of a piece from left to right, then the upper ones back, on the axes `right` and `up`.
   using Use = std::function<void(const std::array<Vector3, 4>& corners, int component)>;
 
   FilledOutlines(const Vector3& right, const Vector3& up, double thinnest) {
@@ -89,7 +89,7 @@ class FilledOutlines {
   struct Edge {
     double x0, y0, x1, y1;  ///< upwards
     int component;
-    int turn;  ///< whoever crosses it to the right is gone around so much more often
+    int turn;  ///< what lies to the right of it is gone around so much more often
 
     double x(double y) const { return std::lerp(x0, x1, std::clamp((y - y0) / (y1 - y0), 0.0, 1.0)); }
   };
