@@ -167,16 +167,14 @@ void set_frozen(const CommandWords& line, bool freeze) {
     output_textf("Component #%d %s\n", k, freeze ? "frozen" : "thawed");
 }
 void clk_efreeze(const CommandWords& line) {
-  if (nuthin_loaded()) return;
+  if (nuthin_loaded() || places_mean_nothing()) return;
   Vector3 place = line.vector(1);
-  IntVector3 site = site_at(place);
   if (line.count() == 1) {
     const int bead = line.integer(1);
     if (!valid_bead(bead)) return report_messagef("!hilarious choice of `%d' for bead number, ignoring", bead);
-    site = site_of_bead(bead);
     place = link.position[bead];
   }
-  const int e = clk_get_edge(*main_engine, site);
+  const int e = clk_get_edge(*main_engine, site_at(place));
   const IntVector3 shown = ivec_from_vec(place);
   if (e < 0) return report_messagef("!no edge found starting at (%d, %d, %d)", shown.x, shown.y, shown.z);
   freezeEdge(*main_engine, e);
@@ -184,12 +182,12 @@ void clk_efreeze(const CommandWords& line) {
 /// The half of the knot on the negative x side.
 void clk_sfreeze(const CommandWords&) {
   const double side = -0.5 + 2 * std::fmax(lattice.jitter, 0);  // jitter and centring leave no bead on a border
-  if (nuthin_loaded()) return;
+  if (nuthin_loaded() || places_mean_nothing()) return;
   const EdgeMap map(*main_engine);
   int missing = 0;
   for_each_cylinder([&](int bead, int) {
     if (link.position[bead].x > side || link.position[link.next[bead]].x > side) return;
-    const IntVector3 site = site_of_bead(bead), way = site_of_bead(link.next[bead]) - site;
+    const IntVector3 site = site_at(link.position[bead]), way = site_at(link.position[link.next[bead]]) - site;
     int e = map.starting_at(site + main_engine->offset);
     if (e < 0) return void(++missing);
     const Direction direction = main_engine->edges[e].direction;

@@ -35,18 +35,21 @@ bool fits(const CommandWords& line, std::string_view option) {
   return match_abbrev(word, option) && (option != kShortLineOnly || line.count() <= 2);
 }
 
+/// They set the engine's knot beside the link, or against it.
+constexpr std::string_view kForAnyLink[] = {"init", "size", "load", "copy", "combine"};
+
 void clk_command(const CommandWords& line) {
   const auto* option = std::ranges::find_if(kOrder, [&](std::string_view word) { return fits(line, word); });
   if (option == std::end(kOrder)) return report_messagef("!clk: unknown option `%s'", line.word(1).c_str());
   const OwnWork own(&kLatticeRun);
-  if (*option != "copy") engine_follows_undo();  // which brings back what was undone
+  if (!std::ranges::count(kForAnyLink, *option) && !engine_follows_link() && lattice.running) {
+    end_borrowing(kLatticeRun);  // which might take the user's edit back
+    if (*option == "step") return;
+  }
   for (const ClkOptions& family : {clk_loading_options(), clk_run_options(), clk_report_options(), clk_chance_options(),
                                    clk_site_options(), clk_recombination_options()})
     for (const auto& [word, run, numbers] : family)
-      if (word == *option && numbers_follow(line, word, numbers)) {
-        if (family.data() == clk_site_options().data()) engine_follows_centring();
-        return run(line.behind(1));
-      }
+      if (word == *option && numbers_follow(line, word, numbers)) return run(line.behind(1));
 }
 
 double is_tight() {
@@ -54,7 +57,7 @@ double is_tight() {
     report_message("!nothing loaded to check, do a `bfacf load' first");
     return 0;
   }
-  engine_follows_undo();
+  engine_follows_link();
   refill_after_edits();
   return clk_is_tight(*main_engine);
 }

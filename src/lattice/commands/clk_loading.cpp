@@ -1,7 +1,6 @@
 // The settings, the way from the link into the engine and back.
 
 #include <algorithm>
-#include <optional>
 
 #include "app/shell/timers.h"
 #include "construct/shaping/bead_edits.h"
@@ -9,7 +8,6 @@
 #include "core/bytes.h"
 #include "core/kept.h"
 #include "core/link.h"
-#include "core/numbers.h"
 #include "core/output.h"
 #include "core/program.h"
 #include "core/strings.h"
@@ -21,6 +19,7 @@
 #include "knotio/objects/file_names.h"
 #include "knotio/objects/scene.h"
 #include "knotio/objects/snapshots.h"
+#include "knotio/objects/undo.h"
 #include "lattice/commands/clk_chances.h"
 #include "lattice/commands/clk_options.h"
 #include "lattice/commands/clk_reports.h"
@@ -68,9 +67,7 @@ void refill_after_edits() {
 }
 
 void centre_if_wanted() {
-  if (!lattice.auto_centre) return;
-  if (special_modes & kSpecialLatticeSites) engine_follows_centring();  // else the shown sites would drift out of view
-  centre_link();
+  if (lattice.auto_centre) centre_link();
 }
 void jitter_if_wanted() {
   if (lattice.jitter <= 0) return;
@@ -80,57 +77,34 @@ void jitter_if_wanted() {
 
 namespace {
 
-/// Loading wants a bead for each edge.
-void put_beads_between_corners() {
-  const Box box = knot_bbox();
-  const Vector3 extent = box.high - box.low;
-  if (!(extent.x < lattice_size.x && extent.y < lattice_size.y && extent.z < lattice_size.z)) return;  // it's refused
-  Knot knot = knot_from_scene();
-  for (Filament& filament : knot.filaments) {
-    std::vector<Vector3> points;
-    for (int i = 0; i < filament.numEdges(); ++i) {
-      const Vector3 &a = filament.edgeStart(i), &b = filament.edgeEnd(i);
-      const int steps = std::max(round_to_int(vec_dist(a, b)), 1);
-      for (int k = 0; k < steps; ++k) points.push_back(vec_lerp(a, b, double(k) / steps));
-    }
-    if (!filament.closed) points.push_back(filament.points.back());
-    filament.points = std::move(points);
-  }
-  edited_knot_to_scene(knot);
-}
-
-}  // namespace
-
-bool load_engine_from_link() {
-  std::optional<KeptLink> corners;
-  if (shows_corners_only()) {
-    corners.emplace();
-    put_beads_between_corners();
-  }
+/// What follows every load.
+void begin_with_engine() {
   lattice.target = 0;
-  lattice.stopped_here = false;
-  main_engine.reset();
-  main_engine = bfacf_input_start_configuration_from_arena();
-  if (!main_engine) {
-    if (corners) corners->put_back();
-    report_message("!couldn't load from arena");
-    return false;
-  }
-  ensure_default_draw_style();
-  const std::string name = link.name.empty() ? link_file_name.substr(link_file_name.rfind('/') + 1) : link.name;
-  if (!name.empty()) remember_knot_name(name);
-  link_is_engines_knot();
+  lattice.stopped_here = lattice.edited = false;
+  main_engine->iterations = 0;
   forget_lengths();
   main_engine->energy_filtering = lattice.energy_filtering;
-  lattice.edited = false;
   bfacf_init_values();
   if (par.verbose)
     output_textf("z = %f,  p(-2) = %.3f, p(0) = %.3f, p(+2) = %.3f\n", lattice.z, lattice.minus2, lattice.zero,
                  lattice.plus2);
   prepare_method();
-  if (!clk_show_engine()) return true;
+  if (!clk_show_engine()) return;
   jitter_if_wanted();
   centre_if_wanted();
+}
+
+}  // namespace
+
+bool load_engine_from_link() {
+  main_engine.reset();
+  main_engine = bfacf_input_start_configuration_from_arena();
+  if (!main_engine) return report_failure("!couldn't load from arena");
+  ensure_default_draw_style();
+  const std::string name = link.name.empty() ? link_file_name.substr(link_file_name.rfind('/') + 1) : link.name;
+  if (!name.empty()) remember_knot_name(name);
+  engine_is_new(true);
+  begin_with_engine();
   return true;
 }
 
@@ -139,32 +113,28 @@ bool bfacf_load_news(std::string_view news) {
   IntVector3 place;
   for (const char c : news) {
     const std::size_t d = kDirectionLetters.find(c);
-    if (d == news.npos) {
-      report_message("!not a NEWS string");
-      return false;
-    }
+    if (d == news.npos) return report_failure("!not a NEWS string");
     points.push_back(vec_from_ivec(place));
     place += kUnit[d];
   }
-  if (place != IntVector3{}) {
-    report_message("!knot doesn't close up");
-    return false;
+  if (place != IntVector3{}) return report_failure("!knot doesn't close up");
+  if (points.size() <= 3) return report_failure("!too short of a NEWS string");
+  std::unique_ptr<CubicLatticeKnot> engine;
+  {
+    const LinkSetAside users;
+    if (!make_room_for_construction(long(points.size()), 1, true)) return false;
+    clear_link();
+    append_component(points, true);
+    centre_link();
+    translate_to_lattice();
+    engine = bfacf_input_start_configuration_from_arena();
   }
-  if (points.size() <= 3) {
-    report_message("!too short of a NEWS string");
-    return false;
-  }
-  if (!make_room_for_construction(long(points.size()), 1, true)) return false;
-  const KeptLink link_before;
-  std::unique_ptr<CubicLatticeKnot> engine_before = std::move(main_engine);
-  clear_link();
-  append_component(points, true);
-  centre_link();
-  translate_to_lattice();
-  if (load_engine_from_link()) return true;
-  main_engine = std::move(engine_before);
-  link_before.put_back();
-  return false;
+  if (!engine) return report_failure("!couldn't load from arena");
+  main_engine = std::move(engine);
+  ensure_default_draw_style();
+  engine_is_new(false);
+  begin_with_engine();
+  return true;
 }
 
 namespace {
@@ -220,27 +190,19 @@ void clk_copy(const CommandWords&) {
 void clk_combine(const CommandWords& line) {
   if (!main_engine) return report_message("!nothing in the BFACF engine to combine");
   const KeptLink link_before;
-  const KeptBead bead_before;
   if (line.count() && !load_knot_file(line.word(1))) return;
   if (link.component_count == 0) return report_message("!nothing in the arena to combine");
-  engine_follows_centring();
   translate_to_lattice();  // centring may have put it between the sites
-  if (shows_corners_only()) put_beads_between_corners();
   snapshot_store(".combo");
-  const Kept<bool> auto_centre(lattice.auto_centre, false);
   refill_after_edits();
-  const auto show_every_edge = [] {
-    const Kept<bool> every_edge(lattice.equilateral, true);
-    return clk_show_engine();
-  };
-  if (show_every_edge() && snapshot_restore(".combo", true)) {
-    std::unique_ptr<CubicLatticeKnot> before = std::move(main_engine);
-    forget_knot_type();  // of one part only
-    if (load_engine_from_link()) {
-      engine_was_combined(bead_before, before->components.size());
-      return take_over_surroundings(*main_engine, std::move(*before));
+  const Kept<bool> auto_centre(lattice.auto_centre, false);
+  if (clk_show_engine()) {
+    store_undo_step();  // an `undo` takes the added link out again, here and in the engine
+    if (snapshot_restore(".combo", true) && engine_reads_link()) {
+      forget_knot_type();  // of one part only
+      return begin_with_engine();
     }
-    main_engine = std::move(before);
+    report_message("!couldn't load from arena");
   }
   link_before.put_back();
 }

@@ -1,7 +1,9 @@
 // Clasps, parallel sites and recombination sites: counted, marked, recorded and used.
 
 #include <algorithm>
+#include <limits>
 #include <map>
+#include <optional>
 #include <tuple>
 #include <utility>
 
@@ -34,66 +36,73 @@ constexpr int kMarkerGroup = 235255122;
 const std::string kMarkerTexts = std::to_string(kMarkerGroup);
 constexpr int kLoud = 127, kPassageNote = 102;
 
-Vector3 link_point(const IntVector3& site) {
-  return vec_from_ivec(site - main_engine->offset);
-}
-Vector3 middle_of_starts(const EdgePair& pair) {
-  return vec_midpoint(link_point(main_engine->edges[pair.first].start),
-                      link_point(main_engine->edges[pair.second].start));
-}
-
 void tell_count(std::size_t count) {
   constexpr int kLowestNote = 60, kHighestNote = 127;
   if (count > 0) midi_note(int(std::min<std::size_t>(kLowestNote + 2 * count, kHighestNote)), kLoud);
   if (par.verbose) output_textf("kount is %zu\n", count);
 }
 
-/// Spheres and texts at sites, by the numbers of these objects. They move with the link and end with its knot.
-struct {
-  std::map<int, Vector3> spheres, texts;  ///< at centred places of the lattice
-  KeptBead link;
-  int knot = 0;
-} marks;
+/// Stands in the middle between two points of the link, and follows them.
+struct Mark {
+  KeptPoint a, b;
+  std::optional<Vector3> place() const {
+    const std::optional<Vector3> p = a.place(), q = b.place();
+    return p && q ? std::optional(vec_midpoint(*p, *q)) : std::nullopt;
+  }
+};
+std::map<int, Mark> spheres, texts;  ///< by the numbers of these objects
+KeptBead marked_link;
 
 void remove_marks() {
-  marks.spheres.clear();
-  marks.texts.clear();
+  spheres.clear();
+  texts.clear();
   scenery_delete_group(kMarkerGroup);
   txt_delete_group(kMarkerTexts);
 }
 void marks_follow_link() {
-  if (marks.spheres.empty() && marks.texts.empty()) return;
-  if (!marks.link.of_present_link() || marks.knot != shown_lattice_knot()) return remove_marks();
-  const LatticeFrame frame = lattice_frame();
+  if (spheres.empty()) return;
+  if (!marked_link.of_present_link()) return remove_marks();
   // Their numbers go to other objects once the scenery or the texts have been emptied.
   for (SceneryObject& object : scenery_objects)
-    if (const auto mark = marks.spheres.find(object.id); object.group == kMarkerGroup && mark != marks.spheres.end())
-      object.location = frame(mark->second);
+    if (const auto mark = spheres.find(object.id); object.group == kMarkerGroup && mark != spheres.end())
+      object.location = mark->second.place().value_or(object.location);
   for (TxtObject& text : txt_objects)
-    if (const auto mark = marks.texts.find(text.id); text.group == kMarkerTexts && mark != marks.texts.end())
-      text.position = frame(mark->second);
+    if (const auto mark = texts.find(text.id); text.group == kMarkerTexts && mark != texts.end())
+      text.position = mark->second.place().value_or(text.position);
 }
 
-/// For what tells places. Marks do it too, since a later change of the places would end them.
-void use_places_of_view() {
-  if (site_at(kOrigin) != IntVector3{}) engine_follows_centring();
+/// The point of the link so far, from 0 to 1, along an edge of the engine.
+KeptPoint point_of_edge(int e, double fraction) {
+  const LatticeEdge& edge = main_engine->edges[e];
+  const Vector3 place = vec_from_ivec(edge.start - main_engine->offset) +
+                        fraction * vec_from_ivec(kUnit[edge.direction]) + lattice_origin();
+  int nearest = 0;
+  double along = 0, distance = std::numeric_limits<double>::max();
+  for_each_cylinder([&](int bead, int) {
+    const Vector3 &from = link.position[bead], &to = link.position[link.next[bead]];
+    Vector3 point;
+    const double d = point_segment_distance(place, from, to, &point);
+    if (d < distance) distance = d, nearest = bead, along = vec_dist(from, point) / vec_dist(from, to);
+  });
+  return KeptPoint(nearest, along);
 }
 
-/// Spheres at these places of the lattice, in place of the earlier ones. False when there are none.
-bool place_markers(const char* sphere, const std::vector<Vector3>& places) {
+/// Spheres between the edges of these sites, in place of the earlier ones. False when there are none.
+bool place_markers(const char* sphere, const std::vector<EdgePair>& sites, double fraction) {
   remove_marks();
-  if (places.empty() || !program.graphics) return false;
-  if (!shown_lattice_knot()) {
+  if (sites.empty() || !program.graphics) return false;
+  if (!link_is_engines_knot()) {
     report_message("!the view shows another link, see `clk copy'");
     return false;
   }
-  marks.link = KeptBead();
-  marks.knot = shown_lattice_knot();
+  marked_link = KeptBead();
   execute_command("scenery on");
   const Kept<int> group(scenery.group, kMarkerGroup);
-  for (const Vector3& place : places)
-    if (scenery_load_object_at(sphere, place)) marks.spheres[scenery_objects.back().id] = place;
-  return true;
+  for (const auto& [e1, e2] : sites) {
+    const Mark mark{point_of_edge(e1, fraction), point_of_edge(e2, fraction)};
+    if (scenery_load_object_at(sphere, *mark.place())) spheres.emplace(scenery_objects.back().id, mark);
+  }
+  return !spheres.empty();
 }
 
 /// What clasps and parallel sites have in common.
@@ -119,15 +128,11 @@ void passage_command(PassageSites& kind, const CommandWords& line) {
     if (clk_show_engine()) centre_if_wanted();
     return;
   }
-  const bool marks_sites = match_abbrev(word, "mark");
-  if (marks_sites) use_places_of_view();
   const std::vector<EdgePair> sites = kind.find(*main_engine);
-  if (marks_sites) {
+  if (match_abbrev(word, "mark")) {
     if (kind.lists_edges)
       for (const EdgePair& site : sites) output_textf("%d\n", site.first);
-    std::vector<Vector3> places(sites.size());
-    std::ranges::transform(sites, places.begin(), middle_of_starts);
-    place_markers("eobj/rsphere", places);
+    place_markers("eobj/rsphere", sites, 0);
     const int wanted = line.count() > 1 ? line.integer(2) : 1;
     if (std::ssize(sites) >= wanted) kind.when_found.run();
   }
@@ -235,34 +240,29 @@ void recombo_list(const EdgePair& site) {
 /// lies beside it along x.
 void recombo_orient(const std::vector<EdgePair>& sites) {
   if (sites.empty()) return output_text("can't find a suitable site\n");
+  if (!clk_show_engine()) return;
   const auto& [e1, e2] = sites[0];
   const CubicLatticeKnot& engine = *main_engine;
   const IntVector3 start = engine.edges[e1].start;
   const bool inverted = engine.edges[e1].direction == engine.edges[e2].direction;
   const IntVector3 beside = inverted ? engine.edges[e2].start : engine.end_of(e2);
-  const Vector3 origin = link_point(start), x = vec_from_ivec(beside - start),
+  const Vector3 origin = vec_from_ivec(start - engine.offset), x = vec_from_ivec(beside - start),
                 y = vec_from_ivec(engine.end_of(e1) - start), z = vec_cross(x, y);
-  if (clk_show_engine()) map_beads([&](const Vector3& p) { return frame_to_local(p - origin, x, y, z); });
+  map_beads([&](const Vector3& p) { return frame_to_local(p - origin, x, y, z); });
 }
 
 void show_sites(const std::vector<EdgePair>& sites, bool stop) {
-  const CubicLatticeKnot& engine = *main_engine;
-  std::vector<Vector3> places;
-  for (const EdgePair& site : sites) {
-    const auto centre = [&](int e) {
-      return vec_midpoint(link_point(engine.edges[e].start), link_point(engine.end_of(e)));
-    };
-    places.push_back(vec_midpoint(centre(site.first), centre(site.second)));
-  }
-  if (place_markers("eobj/gsphere", places) && is_command("txt")) {
+  if (place_markers("eobj/gsphere", sites, 0.5) && is_command("txt")) {
     execute_command("txt on;txt push");
-    for (std::size_t i = 0; i < sites.size(); ++i) {
-      const int distance = clk_arc_distance(engine, sites[i].first, sites[i].second);
+    auto mark = spheres.begin();
+    for (const auto& [e1, e2] : sites) {
+      const int distance = clk_arc_distance(*main_engine, e1, e2);
       const std::string label = distance == kOtherComponent ? "inf" : std::to_string(distance);
-      const Vector3& m = places[i];
+      const Vector3 m = *mark->second.place();
       execute_commandf("txt voffset 0 0 1;txt group %s;txt font 4;txt cent;txt %f %f %f %s", kMarkerTexts.c_str(), m.x,
                        m.y, m.z, label.c_str());
-      marks.texts[txt_objects.back().id] = m;
+      texts.emplace(txt_objects.back().id, mark->second);
+      ++mark;
     }
     execute_command("txt pop");
   }
@@ -275,17 +275,9 @@ std::size_t recombo_random() {
   const std::vector<EdgePair> sites = recombo_scan_sites(*main_engine);
   if (sites.empty()) return 0;
   const auto& [e1, e2] = sites[random_int_range(0, int(sites.size()))];
-  const int k1 = main_engine->edges[e1].component, k2 = main_engine->edges[e2].component;
-  const std::size_t components = main_engine->components.size();
   const Recombined result = perform_recombination(*main_engine, e1, e2);
   main_engine->other_type |= result.done;
-  if (!result.failure.empty()) {
-    abandon_engine(result.failure);
-  } else if (result.done && k1 != k2) {
-    engine_components_joined(k1, k2);
-  } else if (main_engine->components.size() > components) {
-    engine_component_split(k1);
-  }
+  if (!result.failure.empty()) abandon_engine(result.failure);
   return sites.size();
 }
 
@@ -312,11 +304,10 @@ void clk_recombo(const CommandWords& line) {
     refill_after_edits();
     const std::size_t sites = recombo_random();
     if (par.verbose) output_textf("number of sites is: %zu\n", sites);
-    const bool nothing_to_show = sites == 0 && shown_lattice_knot();
+    const bool nothing_to_show = sites == 0 && link_is_engines_knot();
     if (main_engine && !nothing_to_show && clk_show_engine()) centre_if_wanted();
     return;
   }
-  if (lists || shows) use_places_of_view();
   const std::vector<EdgePair> sites = recombo_scan_sites(*main_engine);
   if (shows) return show_sites(sites, line.count() > 1);
   if (orients) return recombo_orient(sites);

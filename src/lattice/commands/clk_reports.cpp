@@ -117,7 +117,6 @@ void clk_vxinfo(const CommandWords& line) {
   if (nuthin_loaded()) return;
   if (!line.count()) return report_message("!needs a filename");
   refill_after_edits();
-  if (site_at(kOrigin) != IntVector3{}) engine_follows_centring();  // the table tells the places of the view
   const std::string& name = line.word(1);
   clk_verbose_knot_path_info(*main_engine, name)
       ? output_textf("detailed knot path information written to file `%s'\n", name.c_str())
@@ -125,7 +124,7 @@ void clk_vxinfo(const CommandWords& line) {
 }
 
 void clk_distance(const CommandWords& line) {
-  if (nuthin_loaded()) return;
+  if (nuthin_loaded() || places_mean_nothing()) return;
   if (line.count() != 6) return report_message("!requires six coordinate values");
   int edges[2];
   for (int i = 0; i < 2; ++i) {

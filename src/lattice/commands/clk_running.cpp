@@ -144,8 +144,6 @@ void clk_step(const CommandWords& line) {
   }
   std::optional<SameUndoStep> of_run;
   const bool running = lattice.running;
-  // The next batch would take the user's edit back.
-  if (running && lattice.shown_by_run && link_has_other_components()) return stop_running();
   if (running) of_run.emplace();
   if (!running || !std::exchange(lattice.stopped_here, false)) lattice.before_step.run();
   lattice.stopped_here = running && !lattice.running;
@@ -161,7 +159,6 @@ void clk_step(const CommandWords& line) {
   bring_back_after_pivots();
   record_length(main_engine->edges_in_use);
   if (!clk_show_engine()) return;
-  lattice.shown_by_run = running;
   plot_value();
   if (lattice.search) save_minstick();
   if (batch.reached_target && lattice.stop_at_target) show_shortest();
@@ -254,7 +251,6 @@ void clk_run(const CommandWords& line) {
   if (borrow_scene(kLatticeRun)) undo_checkpoint();
   set_idle_command("bfacf step 0", [] { end_borrowing(kLatticeRun); });
   lattice.running = true;
-  lattice.shown_by_run = false;
   bfacf_blurt_method_info();
 }
 void clk_stop(const CommandWords&) {

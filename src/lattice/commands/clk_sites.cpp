@@ -87,7 +87,8 @@ void set_tubes(CubicLatticeKnot& engine, std::uint8_t value) {
   constexpr int kSamples = 10;
   const int r = round_to_int(par.sradius);
   for_each_cylinder([&](int bead, int) {
-    const Vector3 from = vec_from_ivec(site_of_bead(bead)), to = vec_from_ivec(site_of_bead(link.next[bead]));
+    const Vector3 from = vec_from_ivec(site_at(link.position[bead])),
+                  to = vec_from_ivec(site_at(link.position[link.next[bead]]));
     for (int i = 0; i < kSamples; ++i) {
       const IntVector3 p = ivec_from_vec(vec_lerp(from, to, double(i) / kSamples));
       clk_fill_box(engine, value, {{p.x - r, p.y - r, p.z - r}, {p.x + r, p.y + r, p.z + r}});
@@ -370,10 +371,9 @@ void clk_draw_site_box(std::uint8_t value, const Colour& colour) {
 void clk_draw_lattice_sites() {
   if (!main_engine || !program.graphics) return;
   if (!display_box_fits(*main_engine)) return;
-  const LatticeFrame frame = lattice_frame();
+  const Vector3 origin = lattice_origin();
   glPushMatrix();
-  glTranslated(frame.origin.x, frame.origin.y, frame.origin.z);
-  gl_mult_frame(frame.x, frame.y, frame.z);
+  glTranslated(origin.x, origin.y, origin.z);
   if (lattice.show & kShowOccupied) clk_draw_site_box(1, lattice.occupied_colour);
   if (lattice.show & kShowEmpty) clk_draw_site_box(0, lattice.empty_colour);
   glPopMatrix();
@@ -388,7 +388,7 @@ ClkOptions clk_site_options() {
 void register_lattice_site_display() {
   register_special_item(kSpecialLatticeSites, ItemLight::Flat, clk_draw_lattice_sites);
   on_draw(DrawStep::BeforeScene, [] {
-    if (special_modes & kSpecialLatticeSites) shown_sites_follow_undo();
+    if (special_modes & kSpecialLatticeSites) shown_sites_follow_link();
   });
 }
 

@@ -85,7 +85,7 @@ bool eqclass_locate(bool create) {
     report_message("!nothing in BFACF engine");
     return false;
   }
-  engine_follows_undo();
+  engine_follows_link();
   const std::string news = clk_canonical_news_string(*main_engine, settings.achiral);
   output_text(news + " is ");
   const auto found = std::ranges::find_if(classes, [&](const EqClass& one) { return one.holds(news); });
@@ -112,7 +112,7 @@ void eqclass_expand() {
   if (classes.back().members.empty()) return report_message("eq class has no knots, nothing to expand");
   std::string start = classes.back().members[0];
   if (settings.achiral && main_engine) {  // a knot of the class may start itself, so that it isn't mirrored
-    engine_follows_undo();
+    engine_follows_link();
     if (classes.back().holds(clk_canonical_news_string(*main_engine, true)))
       start = clk_canonical_news_string(*main_engine, false);
   }

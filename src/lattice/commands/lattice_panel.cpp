@@ -53,7 +53,6 @@ void refresh_page() {
 void show_switched(int before, int* now) {
   const int switched = before ^ *now, sites = *now & (kShowOccupied | kShowEmpty);
   if (switched & (kShowOccupied | kShowEmpty)) {
-    engine_follows_centring();
     special_modes = sites ? special_modes | kSpecialLatticeSites : special_modes & ~kSpecialLatticeSites;
     if (sites) lattice.show = sites;
   }

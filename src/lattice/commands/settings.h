@@ -33,7 +33,6 @@ struct LatticeSettings {
   int step_size = 1000;
   double nap = -0.1;  ///< seconds between batches
   int running = 0;
-  bool shown_by_run = false;  ///< the link is the run's
   bool stopped_here = false;  ///< `before_step` has ended the run at this knot, from which the next run goes on
   int plot = kPlotNothing;
 

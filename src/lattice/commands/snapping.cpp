@@ -13,6 +13,7 @@
 #include "core/program.h"
 #include "dynamics/relax/relax.h"
 #include "knotio/objects/scene.h"
+#include "lattice/engine/engine.h"
 
 namespace vortikal {
 
@@ -20,16 +21,6 @@ namespace {
 
 long path_length(const IntVector3& from, const IntVector3& to) {
   return std::labs(long(to.x) - from.x) + std::labs(long(to.y) - from.y) + std::labs(long(to.z) - from.z);
-}
-
-/// Every lattice point from one to before another: first along x, then y, then z.
-template <class Callback>
-void embed_it(IntVector3 p, const IntVector3& to, Callback callback) {
-  for (int IntVector3::*axis : {&IntVector3::x, &IntVector3::y, &IntVector3::z})
-    while (p.*axis != to.*axis) {
-      callback(p);
-      p.*axis += p.*axis < to.*axis ? 1 : -1;
-    }
 }
 
 /// A site of the lattice on the way of a strand, and the point of the strand that comes there.
@@ -85,16 +76,12 @@ Path steps_along(const Filament& chain) {
   return path;
 }
 
-/// The way onto the lattice for a link that already has its shape but lies between the sites, as after `centre`. It may
-/// have been refined, so its beads are anywhere on the edges of the lattice.
+/// The way onto the lattice for a link that already has its shape but lies between the sites, as after `centre`.
 Vector3 way_onto_lattice() {
-  constexpr double kJitter = 0.1;
   const Vector3 way = vec_from_ivec(ivec_from_vec(link.position[0])) - link.position[0];
-  for (int i = 0; i < link.bead_count; ++i) {
-    const Vector3 p = link.position[i] + way, off = p - vec_from_ivec(ivec_from_vec(p));
-    if ((std::fabs(off.x) > kJitter) + (std::fabs(off.y) > kJitter) + (std::fabs(off.z) > kJitter) > 1) return {};
-  }
-  return way;
+  int misfit = -1;
+  paths_of_link(-way, misfit);
+  return misfit < 0 ? way : kOrigin;
 }
 
 void snap_knot() {

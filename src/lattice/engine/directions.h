@@ -41,4 +41,14 @@ constexpr Direction cross_direction(int a, int b) {
   return direction_of({u.y * v.z - u.z * v.y, u.z * v.x - u.x * v.z, u.x * v.y - u.y * v.x});
 }
 
+/// Every lattice point from one to before another: first along x, then y, then z.
+template <class Callback>
+void embed_it(IntVector3 p, const IntVector3& to, Callback callback) {
+  for (int IntVector3::*axis : {&IntVector3::x, &IntVector3::y, &IntVector3::z})
+    while (p.*axis != to.*axis) {
+      callback(p);
+      p.*axis += p.*axis < to.*axis ? 1 : -1;
+    }
+}
+
 }  // namespace vortikal

@@ -1,6 +1,8 @@
 #include "lattice/engine/engine.h"
 
 #include <algorithm>
+#include <cmath>
+#include <numeric>
 #include <span>
 #include <utility>
 
@@ -8,6 +10,7 @@
 #include "core/link.h"
 #include "core/numbers.h"
 #include "core/output.h"
+#include "core/strings.h"
 #include "dynamics/measures/shape_measures.h"
 #include "lattice/engine/edge_map.h"
 
@@ -64,32 +67,15 @@ bool near_middle(const Box& box) {
   return true;
 }
 
-/// The component's beads as a ring of edges. An open arc keeps its free end as a vertex.
-bool append_component(CubicLatticeKnot& engine, const ComponentRecord& record, const Vector3& shift) {
-  const auto point = [&](int bead) { return ivec_from_vec(link.position[bead] + shift); };
-  const int number = int(engine.components.size());
-  const bool open = record.beads() < 4 || direction_of(point(record.first) - point(record.last)) == kNoDirection;
-  LatticeComponent component;
-  component.nedges = record.beads() - open;
-  component.open = open;
-  component.limits = default_edge_limits;
-  component.first = engine.edges_in_use;
-  component.last = component.first + component.nedges - 1;
-  for (int bead = record.first; bead < record.first + component.nedges; ++bead) {
-    const IntVector3 start = point(bead), step = point(bead == record.last ? record.first : bead + 1) - start;
-    LatticeEdge& edge = engine.edges[engine.edges_in_use++];
-    edge.start = start;
-    edge.component = number;
-    edge.direction = direction_of(step);
-    if (edge.direction == kNoDirection) {
-      report_messagef("!bad increment of (%d, %d, %d) seen at bead #%d\n", step.x, step.y, step.z, bead + 1);
-      return false;
-    }
-  }
-  for (int e = component.first; e <= component.last; ++e)
-    link_edges(engine, e, e == component.last ? component.first : e + 1);
-  engine.components.push_back(component);
-  return true;
+/// Both lie on one line of the lattice, or their sites are neighbours.
+bool keeps_to_lattice(const Vector3& p, const Vector3& q) {
+  constexpr double kBeside = 0.1;
+  const auto off_line = [](double a, double b) {
+    const double line = std::round(a);
+    return std::fabs(a - line) > kBeside || std::fabs(b - line) > kBeside;
+  };
+  return off_line(p.x, q.x) + off_line(p.y, q.y) + off_line(p.z, q.z) <= 1 ||
+         direction_of(ivec_from_vec(q) - ivec_from_vec(p)) != kNoDirection;
 }
 
 /// Two vertices at one site would break every later move, one outside the box the memory.
@@ -108,7 +94,68 @@ bool has_sound_vertices(const CubicLatticeKnot& engine, const IntVector3& offset
   return false;
 }
 
+/// The user holds it; the ends of an open arc don't move anyway.
+bool is_held(const CubicLatticeKnot& engine, int e) {
+  const LatticeComponent& c = engine.components[engine.edges[e].component];
+  return engine.frozen(e) && !(c.open && (e == c.first || e == c.last));
+}
+/// Holds the edges that the older knot had at the same places, and whole components in every form of theirs.
+void freeze_as_before(CubicLatticeKnot& engine, const CubicLatticeKnot& old) {
+  for (const LatticeComponent& c : engine.components)
+    if (c.open)
+      for (const int end : {c.first, c.last}) freezeEdge(engine, end);
+  if (old.frozen_count == 0) return;
+  std::vector<int> held(old.components.size());
+  old.for_each_edge([&](int e) { held[old.edges[e].component] += is_held(old, e); });
+  std::vector<int> missing = held;
+  const EdgeMap map(old);
+  engine.for_each_edge([&](int e) {
+    const IntVector3 start = engine.edges[e].start - engine.offset + old.offset,
+                     end = start + kUnit[engine.edges[e].direction];
+    for (const auto& [from, to] : {std::pair(start, end), std::pair(end, start)}) {
+      const int was = map.starting_at(from);
+      if (was < 0 || old.end_of(was) != to || !is_held(old, was)) continue;
+      freezeEdge(engine, e);
+      --missing[old.edges[was].component];
+    }
+  });
+  if (held.size() == engine.components.size())
+    for (int k = 0; k < std::ssize(held); ++k)
+      if (const LatticeComponent& c = old.components[k]; held[k] > 0 && held[k] == c.nedges - 2 * c.open) {
+        freeze_component(engine, k, true);
+        missing[k] = 0;
+      }
+  if (const int lost = std::accumulate(missing.begin(), missing.end(), 0))
+    report_message(count_noun(lost, "frozen edge") + " thawed: the knot has none there any more");
+}
+
 }  // namespace
+
+bool closes(const LatticePath& path) {
+  return path.size() >= 4 && direction_of(path.front() - path.back()) != kNoDirection;
+}
+std::vector<LatticePath> paths_of_link(const Vector3& origin, int& misfit) {
+  std::vector<LatticePath> paths;
+  double length = 0;
+  misfit = -1;
+  for (int k = 0; k < link.component_count; ++k) {
+    const ComponentRecord& c = link.component[k];
+    LatticePath& path = paths.emplace_back();
+    const auto go = [&](int bead, int next) {
+      const Vector3 p = link.position[bead] - origin, q = link.position[next] - origin;
+      length += vec_dist(p, q);
+      if (std::max(length, vec_length(q)) > kLatticeCapacity || !keeps_to_lattice(p, q)) return false;
+      embed_it(ivec_from_vec(p), ivec_from_vec(q), [&](const IntVector3& site) { path.push_back(site); });
+      return true;
+    };
+    for (misfit = c.first; misfit < c.last; ++misfit)
+      if (!go(misfit, misfit + 1)) return paths;
+    if (c.beads() > 0 && (!c.closed || !go(c.last, c.first)))
+      path.push_back(ivec_from_vec(link.position[c.last] - origin));
+  }
+  misfit = -1;
+  return paths;
+}
 
 std::unique_ptr<CubicLatticeKnot> bfacf_input_start_configuration_from_arena() {
   if (link.bead_count < 4 || link.component_count < 1) {
@@ -125,33 +172,27 @@ std::unique_ptr<CubicLatticeKnot> bfacf_input_start_configuration_from_arena() {
     output_text("centering knot before loading it into BFACF engine\n");
     centre_link();
   }
+  int misfit = -1;
+  const Vector3 origin = link.position[0] - vec_from_ivec(ivec_from_vec(link.position[0]));
+  const std::vector<LatticePath> paths = paths_of_link(origin, misfit);
+  if (misfit >= 0) {
+    const IntVector3 step =
+        ivec_from_vec(link.position[misfit + 1] - origin) - ivec_from_vec(link.position[misfit] - origin);
+    report_messagef("!bad increment of (%d, %d, %d) seen at bead #%d\n", step.x, step.y, step.z, misfit + 1);
+    return nullptr;
+  }
   auto engine = std::make_unique<CubicLatticeKnot>();
   engine->size = lattice_size;
+  engine->offset = middle_site(lattice_size);
   engine->edges.resize(kLatticeCapacity);
   engine->pool.resize(kLatticeCapacity);
-  for (int i = 0; i < kLatticeCapacity; ++i) engine->pool[i] = engine->edges[i].locpool = i;
-  const Vector3 shift = vec_from_ivec(ivec_from_vec(link.position[0])) - link.position[0];
-  std::vector<int> changed;
-  for (int k = 0; k < link.component_count; ++k) {
-    const ComponentRecord& record = link.component[k];
-    if (record.beads() == 1) {
-      report_message("!a component of one bead can't be put on the lattice");
-      return nullptr;
-    }
-    if (record.beads() < 2) continue;
-    if (!append_component(*engine, record, shift)) return nullptr;
-    if (record.closed == engine->components.back().open) changed.push_back(k);
-  }
-  if (!has_sound_vertices(*engine, middle_site(engine->size))) return nullptr;
-  for (const int k : changed)
-    report_messagef(link.component[k].closed ? "component #%d doesn't close on the lattice, so it is open there"
-                                             : "the ends of component #%d are neighbours, so the lattice closes it",
-                    k);
-  engine->occupancy.resize(engine->size.sites());
-  init_lattice(*engine, {});
-  for (const LatticeComponent& c : engine->components)
-    if (c.open)
-      for (const int end : {c.first, c.last}) freezeEdge(*engine, end);
+  engine->occupancy.resize(lattice_size.sites());
+  if (!put_knot_in_lattice(*engine, paths)) return nullptr;
+  for (int k = 0; k < link.component_count; ++k)
+    if (link.component[k].closed == engine->components[k].open)
+      report_messagef(link.component[k].closed ? "component #%d doesn't close on the lattice, so it is open there"
+                                               : "the ends of component #%d are neighbours, so the lattice closes it",
+                      k);
   return engine;
 }
 
@@ -170,17 +211,16 @@ bool recentre_knot_in_lattice(CubicLatticeKnot& engine) {
   return true;
 }
 
-IntVector3 bring_knot_to_origin(CubicLatticeKnot& engine) {
+void bring_knot_to_origin(CubicLatticeKnot& engine) {
   const LatticeBox box = clk_get_extent(engine);
   const IntVector3 extent = box.extent(), twice = box.low + box.high;
   const IntVector3 middle{twice.x >> 1, twice.y >> 1, twice.z >> 1};  // once is enough: halves are always cut down
   if (middle == IntVector3{} || extent.x > engine.size.x - 2 || extent.y > engine.size.y - 2 ||
       extent.z > engine.size.z - 2)
-    return {};
+    return;
   clk_mark_vertices(engine, 0);
   engine.for_each_edge([&](int e) { engine.edges[e].start -= engine.offset + middle; });
   init_lattice(engine, {});
-  return middle;
 }
 
 bool put_knot_in_lattice(CubicLatticeKnot& engine, const std::vector<LatticePath>& paths) {
@@ -191,11 +231,14 @@ bool put_knot_in_lattice(CubicLatticeKnot& engine, const std::vector<LatticePath
   now.components.clear();
   for (std::size_t k = 0; k < paths.size(); ++k) {
     const LatticePath& path = paths[k];
-    if (path.empty()) return false;
-    LatticeComponent c = engine.components[std::min(k, engine.components.size() - 1)];
-    c.open = path.size() < 4 || direction_of(path.front() - path.back()) == kNoDirection;
+    LatticeComponent c;
+    c.limits = default_edge_limits;
+    if (!engine.components.empty()) c = engine.components[std::min(k, engine.components.size() - 1)];
+    c.open = !closes(path);
     c.nedges = int(path.size()) - c.open;
-    if (c.nedges < 1 || now.edges_in_use + c.nedges > now.capacity()) return false;
+    if (c.nedges < 1) return report_failure("!a component of one bead can't be put on the lattice");
+    if (now.edges_in_use + c.nedges > now.capacity())
+      return report_failure(text_printf("!too many edges, the maximum is %d", now.capacity()));
     c.first = now.edges_in_use;
     c.last = c.first + c.nedges - 1;
     now.components.push_back(c);
@@ -203,7 +246,6 @@ bool put_knot_in_lattice(CubicLatticeKnot& engine, const std::vector<LatticePath
       const int e = take_edge(now, int(k));
       now.edges[e].start = path[std::size_t(i)];
       now.edges[e].direction = direction_of(path[std::size_t(i + 1) % path.size()] - path[std::size_t(i)]);
-      if (now.edges[e].direction == kNoDirection) return false;
       link_edges(now, e, e == c.last ? c.first : e + 1);
     }
   }
@@ -217,60 +259,9 @@ bool put_knot_in_lattice(CubicLatticeKnot& engine, const std::vector<LatticePath
       now.recentres && !fits(engine.offset) ? middle_of(box) : middle_site(now.size) - engine.offset;
   if (!has_sound_vertices(now, middle_site(now.size) - centre)) return false;
   init_lattice(now, centre);
-  const EdgeMap map(now);
-  // Where an old edge is now, also in a reversed component; a bit of `mirrored` for each axis.
-  const auto present_edge = [&](int old, int mirrored) {
-    const auto image = [&](const IntVector3& site) {
-      const IntVector3 p = site - engine.offset;
-      return IntVector3{mirrored & 1 ? -p.x : p.x, mirrored & 2 ? -p.y : p.y, mirrored & 4 ? -p.z : p.z} + now.offset;
-    };
-    const IntVector3 start = image(engine.edges[old].start), end = image(engine.end_of(old));
-    if (const int e = map.starting_at(start); e >= 0 && now.end_of(e) == end) return e;
-    const int e = map.starting_at(end);
-    return e >= 0 && now.end_of(e) == start ? e : -1;
-  };
-  int mirrored = 0;
-  if (engine.frozen_count > 0 && engine.edges_in_use == now.edges_in_use)
-    for (int m = 7; m >= 0; --m) {
-      bool same = true;
-      engine.for_each_edge([&](int e) { same = same && present_edge(e, m) >= 0; });
-      if (same) mirrored = m;
-    }
-  for (int i = 0; i < engine.frozen_count; ++i)
-    if (const int e = present_edge(engine.pool[i], mirrored); e >= 0) freezeEdge(now, e);
-  if (engine.components.size() == now.components.size()) {  // a frozen component is so in every form that it had
-    std::vector<int> frozen(now.components.size()), gone = frozen;
-    engine.for_each_edge([&](int e) {
-      frozen[engine.edges[e].component] += engine.frozen(e);
-      gone[engine.edges[e].component] += present_edge(e, mirrored) < 0;
-    });
-    for (int k = 0; k < std::ssize(frozen); ++k)
-      if (frozen[k] > 2 && frozen[k] == engine.components[k].nedges && gone[k] > 0) freeze_component(now, k, true);
-  }
-  for (const LatticeComponent& c : now.components)
-    if (c.open)
-      for (const int end : {c.first, c.last}) freezeEdge(now, end);
+  freeze_as_before(now, engine);
   engine = std::move(now);
   return true;
-}
-
-void take_over_surroundings(CubicLatticeKnot& engine, CubicLatticeKnot old) {
-  const IntVector3 way = engine.edges[engine.components[0].first].start - old.edges[old.components[0].first].start;
-  for (std::size_t k = 0; k < old.components.size(); ++k) {
-    const LatticeComponent& from = old.components[k];
-    LatticeComponent& to = engine.components[k];
-    to.limits = from.limits;
-    for (int i = 0, e = to.first, was = from.first; i < from.nedges; ++i, e = engine.next(e), was = old.next(was))
-      if (old.frozen(was)) freezeEdge(engine, e);
-  }
-  if (old.recentres) return;  // there are no obstacles
-  engine.recentres = false;
-  clk_mark_vertices(old, 0);
-  for (int z = 0; z < old.size.z; ++z)
-    for (int y = 0; y < old.size.y; ++y)
-      for (int x = 0; x < old.size.x; ++x)
-        if (const IntVector3 p = IntVector3{x, y, z} + way; old.at({x, y, z}) == 1 && engine.size.contains(p))
-          engine.at(p) = 1;
 }
 
 int take_edge(CubicLatticeKnot& engine, int component) {

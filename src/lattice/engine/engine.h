@@ -5,6 +5,7 @@
 #include <memory>
 #include <vector>
 
+#include "core/link.h"
 #include "lattice/engine/directions.h"
 
 namespace vortikal {
@@ -49,6 +50,7 @@ struct LatticeComponent {
   EdgeLimits limits;
   double z = 0;
   MoveProbabilities probabilities;
+  ComponentRecord look;  ///< of the link's component that shows it; without beads while none does
 };
 
 /// Self-avoiding polygons on the cubic lattice, ready for Monte Carlo moves. The pool holds the numbers of all edges:
@@ -116,7 +118,16 @@ struct CubicLatticeKnot {
 extern LatticeSize lattice_size;
 extern EdgeLimits default_edge_limits;
 
-/// The link as an engine; none after a message when its steps don't fit the lattice.
+/// The components of a knot as centred sites, each one step from the one before.
+using LatticePath = std::vector<IntVector3>;
+bool closes(const LatticePath& path);
+/// Reads the link, whose beads may be anywhere on the lines of the lattice: corners alone will do. The centred site 0
+/// lies at `origin`. At a cylinder that leaves the lines it ends, with its bead in `misfit`, which else is -1.
+std::vector<LatticePath> paths_of_link(const Vector3& origin, int& misfit);
+/// Gives the engine another knot; what is frozen and the obstacles stay where they are. False after a message when the
+/// paths don't fit the lattice; then nothing changes.
+bool put_knot_in_lattice(CubicLatticeKnot& engine, const std::vector<LatticePath>& paths);
+/// The link as an engine; none after a message.
 std::unique_ptr<CubicLatticeKnot> bfacf_input_start_configuration_from_arena();
 
 /// Gives the value to the sites of the knot.
@@ -124,18 +135,8 @@ void clk_mark_vertices(CubicLatticeKnot& engine, std::uint8_t value);
 /// Moves the middle of the knot to the middle of the box; false when the knot is too large for that.
 bool recentre_knot_in_lattice(CubicLatticeKnot& engine);
 
-/// Moves the knot to the middle of the box, which becomes its centred site 0; how far its middle was from there.
-IntVector3 bring_knot_to_origin(CubicLatticeKnot& engine);
-
-/// The centred sites of a component, each one step from the one before.
-using LatticePath = std::vector<IntVector3>;
-/// Gives the components other places, a path for each of them; what is frozen and the obstacles stay. False when the
-/// paths are none or don't fit the lattice; then nothing changes.
-bool put_knot_in_lattice(CubicLatticeKnot& engine, const std::vector<LatticePath>& paths);
-
-/// The engine's knot begins with the components of an older one: they stay frozen and limited, among the same
-/// obstacles.
-void take_over_surroundings(CubicLatticeKnot& engine, CubicLatticeKnot old);
+/// The same, and the middle of the box becomes its centred site 0.
+void bring_knot_to_origin(CubicLatticeKnot& engine);
 
 // For moves.
 

@@ -109,7 +109,12 @@ Recombined perform_recombination(CubicLatticeKnot& engine, int e1, int e2) {
   if (split) {
     engine.components.push_back(engine.components[k1]);
     take_ring(engine.components.back(), e2);
+    ComponentRecord& look = engine.components.back().look;
+    look.first = 0, look.last = -1;
+    look.red = look.green = look.blue = 0;
+    look.name.clear();
   } else {
+    if (k2 < k1) engine.components[k1].look = engine.components[k2].look;
     engine.components.erase(engine.components.begin() + k2);
   }
   number_components(engine);

@@ -66,6 +66,10 @@ TEST_F(ClkCommand, Answers) {
            {"clk method m\nclk method xBFACF\nclk meth x",
             "simulation method set to move 0 only\nsimulation method set to BFACFx\n*** method is still buggy!\n*** "
             "unknown option `x', choose from: BFACF  BFACFq  xBFACF  KJC  move0\n"},
+           {"clk news NNESSW\nabout z 40\nclk nsticks\nclk distance 0 0 0 1 0 0",
+            "the link has left the lattice, so clk goes on from the knot that was there\n4\n*** the link has left "
+            "the "
+            "lattice, see `clk copy'\n"},
            {"clk epar a 0.5", "*** incorrect usage of command\nA = 0.010000, kappa = 0.320000, nu = -0.260000\n"},
            {"clk news NESW\nclk efreeze -1", "*** hilarious choice of `-1' for bead number, ignoring\n"},
            {"clk news NESW\nclk freeze 1", "*** the knot on the lattice has no component #1\n"},
@@ -258,7 +262,8 @@ TEST_F(ClkCommand, HookedRingsComeApart) {
 
 TEST_F(ClkCommand, StepsLeaveTheLinkWhatItHas) {
   type("load mscl/6.3.2\nname knot Foo\nname 0 Anna\nhide 2\nmcyl 1 .4\ncolour 1 white\nclk load");
-  for (const char* lines : {"", "clk step 1", "swap 0 1\nclk step 5000", "load 4.1\nclk copy", "torus 2 3\nundo"}) {
+  for (const char* lines :
+       {"", "clk step 1", "swap 0 1\nclk step 5000\nswap 0 1", "load 4.1\nclk copy", "torus 2 3\nundo"}) {
     type(lines);
     const auto& component = link.component;
     EXPECT_EQ(component[0].name, "Anna") << lines;
@@ -300,14 +305,14 @@ TEST_F(ClkCommand, SitesAreThoseOfTheBeadsWhereverTheLinkIs) {
     type("clk init\nclk jitter 0\n" + lines);
     std::vector<IntVector3> sites;
     main_engine->for_each_edge([&](int e) {
-      if (main_engine->frozen(e)) sites.push_back(main_engine->edges[e].start - main_engine->offset);
+      if (main_engine->frozen(e))
+        sites.push_back(main_engine->edges[e].start - main_engine->offset - clk_get_extent(*main_engine).low);
     });
     return sites;
   };
   const std::vector<IntVector3> wanted = frozen("clk load 3.1\nclk efreeze 14");
   ASSERT_EQ(wanted.size(), 1u);
-  for (const char* lines : {"clk centre on\nclk load 3.1\nclk efreeze 14", "clk load 3.1\nabout z 40\nclk efreeze 14",
-                            "clk load 3.1\nshift 4\nclk efreeze 18"})
+  for (const char* lines : {"clk centre on\nclk load 3.1\nclk efreeze 14", "clk load 3.1\nshift 4\nclk efreeze 18"})
     EXPECT_EQ(frozen(lines), wanted) << lines;
   EXPECT_EQ(frozen("clk centre on\nclk load 3.1\nclk sfreeze").size(), 8u);
   for (const char* lines : {"clk load 3.1", "clk load 3.1\ncentre", "clk centre on\nclk load 3.1\nclk step 20000"}) {
@@ -335,7 +340,7 @@ TEST_F(ClkCommand, CornersAloneAreLoadedAndCombinedToo) {
   type("load mscl/3.1\nclk load\nload mscl/4.1\ntranslate 20 0 0\nclk combine");
   EXPECT_EQ(main_engine->components.size(), 2u);
   EXPECT_EQ(type("name"), "knot is not named\n") << "the name of one part";
-  type("undo\ntranslate 0 9 0\nclk combine");
+  type("undo\nundo\ntranslate 0 9 0\nclk combine");
   EXPECT_EQ(main_engine->components.size(), 2u) << "the undo has taken the second one out again";
 }
 

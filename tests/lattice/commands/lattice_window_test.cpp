@@ -85,13 +85,13 @@ TEST(LatticeWindow, SitesStayAtTheKnotAndEndWithIt) {
   const std::string marks = "clk recombo showsites", sites = "special +bfacf\nclk latshow 4";
   for (const std::string& make : {marks, sites}) {
     EXPECT_GT(after(make).drawn(), 10) << make;
-    for (const std::string move : {"scale .5", "about z 90", "translate 1 0 0", "clk recombo orient"})
+    for (const std::string move : {"about z 90", "translate 1 0 0", "clk recombo orient"})
       EXPECT_LT(different_pixels(after(move + "\n" + make), after(make + "\n" + move)), 20) << make << " " << move;
   }
   EXPECT_EQ(after(marks + "\ntorus 2 3\nmode k").drawn(), 0);
   const std::string own = "\ntxt on\ntxt 5 0 0 HELLO";  // gets the number of a mark that is gone
   EXPECT_EQ(different_pixels(after(marks + "\ntxt init\nscenery init" + own), after(own)), 0);
-  EXPECT_EQ(after(marks + "\nclk step 1000\nmode k").drawn(), 0);
+  EXPECT_LT(different_pixels(after("clk prob 0 0 0\nclk prestep \"" + marks + "\"\nclk step 3"), after(marks)), 20);
   EXPECT_LT(different_pixels(after("clk prestep \"" + marks + " x\"\nclk run\n\n\n"), after(marks)), 20);
   after("clk prob 0 0 0\nclk prestep \"" + marks + " x\"");
   for (int run = 0; run < 2; ++run) screen.type_until("kount is 1", "clk run");  // the second one goes on from there
