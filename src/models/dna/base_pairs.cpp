@@ -379,12 +379,15 @@ bool tria_section_read(ByteReader& in) {
   return true;
 }
 
+/// In files, for a bead without a letter. Those that refining puts between others have none.
+constexpr char kNoLetter = 'N';
+
 void atgc_section_write(ByteWriter& out, int k) {
-  const std::string letters = letters_of(k);
-  if (letters.empty()) return;
-  const int beads = link.component[k].beads();
-  if (std::ssize(letters) == beads) return write_section(out, "ATGC", letters);
-  report_messagef("!length mismatch (%d != %d) for component #%d", int(letters.size()), beads, k);
+  if (letters_of(k).empty()) return;
+  std::string letters(std::size_t(link.component[k].beads()), kNoLetter);
+  for (int b = link.component[k].first, i = 0; i < std::ssize(letters) && b < std::ssize(triads); ++b, ++i)
+    if (triads[b].base >= 0) letters[i] = kLetters[triads[b].base];
+  write_section(out, "ATGC", letters);
 }
 bool atgc_section_read(ByteReader& in) {
   const ComponentRecord* c = component_being_read();
@@ -394,12 +397,12 @@ bool atgc_section_read(ByteReader& in) {
     return false;
   }
   const std::string text(in.take(in.left()));
-  if (text.find_first_not_of(kLetters) != text.npos) {
+  if (text.find_first_not_of(std::string(kLetters) + kNoLetter) != text.npos) {
     report_message("!read failed");
     return false;
   }
   for (int i = 0; i < std::min(c->beads(), int(text.size())); ++i)
-    triad_of(c->first + i).base = int(kLetters.find(text[i]));
+    if (text[i] != kNoLetter) triad_of(c->first + i).base = int(kLetters.find(text[i]));
   return true;
 }
 

@@ -70,10 +70,8 @@ TEST_F(BasePairs, AreSavedWithTheirComponents) {
   EXPECT_EQ(type("load damaged.k").substr(0, 3), "***");
   type("load pairs.k\nduplicate 1\ndelete 1\nsave copy.k");
   EXPECT_NE(read_file("copy.k").find(letters), std::string::npos) << "the copy of a component has its letters, too";
-  // A component that has grown since has no letters that fit.
-  type("load pairs.k\nsplit 0.4");
-  type("save other.k");
-  EXPECT_EQ(read_file("other.k").find("ATGC"), std::string::npos);
+  type("load pairs.k\nrefine 2\nsave refined.k\nload refined.k\nsave refined.k");
+  EXPECT_NE(read_file("refined.k").find(std::string("ATGC\0\0\0\x9TNANCNANG", 17)), std::string::npos);
 }
 
 TEST_F(BasePairs, ShapesAreMadeOfAtoms) {
