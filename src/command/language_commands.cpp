@@ -85,21 +85,16 @@ void until_command(const CommandWords& line) {
   if (!parse_condition(line, condition)) return;
   if (!condition.otherwise.empty()) return report_message("!usage: until CONDITION \"LINE\"");
   sequence_ran_out = false;
-  constexpr int kMostFailures = 1000;
-  int failures = 0;  // on end, each of which left the link as it was
-  std::uint64_t link_before = 0;
-  for (bool failed = false;;) {
+  std::uint64_t unmeasured_link = 0;
+  for (;;) {
     const std::optional<bool> holds = test_condition(condition);
     if (holds.value_or(false) || lines_must_stop() || sequence_ran_out) return;
-    if (!holds || failed) {
+    if (!holds) {
       const std::uint64_t link_now = link_fingerprint();
-      failures = link_now == std::exchange(link_before, link_now) ? failures + 1 : 0;
-      if (failures >= (holds ? kMostFailures : 1))
+      if (link_now == std::exchange(unmeasured_link, link_now))
         return report_message("!`until' ends, since its line leaves the link as it is");
     }
-    const ErrorWatch errors;
     execute_command(condition.line);
-    failed = errors.failed();
     pump_window_events();
   }
 }

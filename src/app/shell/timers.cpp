@@ -27,7 +27,6 @@ struct TimedCommand {
 std::vector<TimedCommand> timed;
 
 StoredLine idle_command;
-int idle_failures = 0;  // on end
 void (*idle_command_ended)() = nullptr;
 bool panel_when_idle = true;
 
@@ -91,7 +90,6 @@ void set_idle_command(const std::string& line, void (*ended)()) {
   if (const auto last = std::exchange(idle_command_ended, nullptr); last && last != ended) last();
   idle_command_ended = ended;
   idle_command = StoredLine(line);
-  idle_failures = 0;
   wake_main_loop();
 }
 bool has_idle_command() {
@@ -99,14 +97,8 @@ bool has_idle_command() {
 }
 bool run_idle_command() {
   if (idle_command.empty()) return false;
-  constexpr int kMostFailures = 100;
   const StoredLine kept = idle_command;  // the line may set another one
-  const ErrorWatch errors;
   kept.run();
-  idle_failures = errors.failed() ? idle_failures + 1 : 0;
-  if (idle_failures < kMostFailures) return true;
-  set_idle_command("");
-  report_message("!`idle' ends, since its line always fails");
   return true;
 }
 bool draw_panel_when_idle() {
