@@ -30,8 +30,8 @@ INSTANTIATE_TEST_SUITE_P(
                             "*** too deep: more than 40 lines and scripts run each other\n"},
                       Typed{"echo \"never closed; % at all", "never closed; % at all\n"},
                       Typed{"echo a\r\n   \n\t", "a\n"}, Typed{"echo f%04d 5% % a comment", "f%04d 5%\n"},
-                      Typed{"% \xc3\xa4\necho a", "a\n"},
-                      Typed{"echo \xc3\xa4", "*** a command line holds only plain ASCII characters\n"},
+                      Typed{"% \xc3\xa4\necho a", "a\n"}, Typed{"echo \xc3\xa4", "\xc3\xa4\n"},
+                      Typed{"  \xc3\xa4 a", "*** a command has only plain ASCII characters\n"},
                       Typed{"foo bar", "*** unknown command: `foo'\n"},
                       Typed{"hooke 3", "*** unknown command: `hooke', set the parameter with `hooke = 3'\n"},
                       Typed{"=", "*** unknown command: `='\n"}, Typed{"echo -n; echo -f", "\t"}));
@@ -153,11 +153,11 @@ TEST_F(Commands, ConditionsAndStoredLines) {
   EXPECT_TRUE(type("if testcount >= 5 \"echo x\"").starts_with("*** usage: "));
   EXPECT_EQ(type("if nothing \"echo x\""), "*** unknown condition: `nothing'\n");
   EXPECT_EQ(type("if testcount < 0 \"echo yes\" \"echo no\"\nif testcount > 0 \"echo\" \"nop\""), "no\n\n");
-  // What can't come true ends.
+  // What can't be measured ends; a line that fails may be waiting for something.
   register_condition("testfails", [] { return std::nan(""); });
   EXPECT_EQ(type("until testfails \"echo x\"\nif testfails \"echo x\" \"echo y\""),
             "x\n*** `until' ends, since its line leaves the link as it is\n");
-  EXPECT_TRUE(type("until testcount < 0 nosuch").ends_with("leaves the link as it is\n"));
+  EXPECT_TRUE(type("until testcount > 2000 nosuch").ends_with("unknown command: `nosuch'\n"));
   EXPECT_EQ(type("func 3 \"echo -n a; echo b\"\nfunc exec 3\nfunc exec 4"),
             "function 3 is `echo -n a; echo b'\nab\n*** no function with number 4\n");
 }

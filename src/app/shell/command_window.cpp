@@ -61,6 +61,8 @@ void run_line(const std::string& letters) {
   said.append_line(prompt_text + without_secrets(typed), Ink::Typed);
   said.scroll(-1'000'000);
   redraw();
+  if (letters.find(kOtherLetter) != letters.npos)
+    return report_message("!this line holds a letter that the Command Window can't write");
   execute_typed_line(typed);
 }
 
