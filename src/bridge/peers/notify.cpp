@@ -50,7 +50,8 @@ void say(const std::string& text) {
 
 /// To everybody, or with a recipient to the copies of that name.
 void broadcastCommands(std::vector<std::string> commands, const std::string& recipient = {}) {
-  commands.push_back("display t");  // shows at once what has changed
+  // Shows at once what has changed, and tells who waits for the answers that they are complete.
+  commands.insert(commands.end(), {"display t", "echo -f"});
   say(notify.myName + " broadcasting...\n");
   Notification message{kCommands, {{"PID", std::to_string(::getpid())}, {"Sender", notify.myName}}};
   message.entries.emplace_back("Level", std::to_string(secure_level()));

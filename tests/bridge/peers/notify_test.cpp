@@ -29,13 +29,13 @@ class Notify : public Session {
 
 TEST_F(Notify, RunsLinesOfOtherCopies) {
   EXPECT_EQ(type("notify listen"), "listening for notifications\n");
-  EXPECT_EQ(hear("notify all \"torus 2 3 40; echo two words\"\n"), "Constructing torus knot (2, 3)\ntwo words\n");
+  EXPECT_EQ(hear("notify all \"torus 2 3 40; echo two words\"\n"), "Constructing torus knot (2, 3)\ntwo words\n\t");
   EXPECT_EQ(link.bead_count, 40);
   type("torus 2 3 44");
   hear("notify all torus 2 3 50\n");
   type("undo");
   EXPECT_EQ(link.bead_count, 44) << "what the other copy did is a step of its own";
-  EXPECT_EQ(hear("notify there echo no\nnotify here echo \"yes;  no\"\n"), "yes;  no\n");
+  EXPECT_EQ(hear("notify there echo no\nnotify here echo \"yes;  no\"\n"), "yes;  no\n\t");
   EXPECT_EQ(hear("notify name here\nnotify all echo from my own name\n"), "");
   hear("vscale = 7e-9\nbradius = 0.33\nnotify view\n");
   EXPECT_EQ(parameter("vscale"), 7e-9) << "of a huge link";
@@ -44,7 +44,7 @@ TEST_F(Notify, RunsLinesOfOtherCopies) {
   std::ofstream lines("lines.txt");
   for (int i = 0; i < 100; ++i) lines << "echo " << i << "\n";
   lines.close();
-  EXPECT_TRUE(hear("notify file lines.txt\n").ends_with("98\n99\n"));
+  EXPECT_TRUE(hear("notify file lines.txt\n").ends_with("98\n99\n\t"));
   type("verbose = 2");
   EXPECT_TRUE(hear("notify all \"echo a > b\"\n").starts_with(">>>echo a > b"));
   type("notify listen off");
