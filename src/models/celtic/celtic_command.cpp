@@ -1,5 +1,6 @@
 #include "models/celtic/celtic_command.h"
 
+#include <algorithm>
 #include <cctype>
 #include <cmath>
 #include <optional>
@@ -175,7 +176,7 @@ void celtic_reset() {
   s.smallest = 0;
   s.no_nugatories = false;
   celtic_grid.ring_step = 2;
-  celtic_grid.present = false;
+  celtic_grid.saving = std::min(celtic_grid.saving, CelticSaving::PresentLink);
 }
 
 /// Tried in this order.

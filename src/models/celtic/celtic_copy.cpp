@@ -73,7 +73,8 @@ void celtic_copy_to_arena() {
     const ManyChanges together;
     if (!start_construction(2 * points, long(trace.paths.size()), true)) return;
     meta_clear();
-    celtic_grid.made_by_window = false, celtic_grid.present = true;  // the design belongs to the link now
+    celtic_grid.made_by_window = false;
+    celtic_grid.saving = CelticSaving::EveryLink;
     const double height = lift();
     for (const CelticPath& path : trace.paths) {
       Vector3* const first = &link.position[link.bead_count];

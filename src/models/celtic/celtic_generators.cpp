@@ -57,13 +57,13 @@ void add_picture_row(const std::string& row) {
     ++picture.next;
   }
   if (picture.debug) output_text("\n");
-  celtic_grid_edited();
+  celtic_grid.saving = CelticSaving::EveryLink;
 }
 
 }  // namespace
 
 void celtic_grid_edited() {
-  celtic_grid.present = true;  // a reset may have left the grid out of files, but now it's a design again
+  celtic_grid.saving = CelticSaving::EveryLink;  // a reset may have ended that
   if (celtic_settings.auto_complete) celtic_trace_all();
 }
 

@@ -61,7 +61,7 @@ void celtic_set_cells(std::vector<CelticCell> cells, std::string_view kind) {
   for (CelticCell& cell : cells) celtic_cell_geometry(cell);
   celtic_grid.cells = std::move(cells);
   celtic_grid.kind = kind;
-  celtic_grid.present = true;
+  celtic_grid.saving = CelticSaving::EveryLink;
   celtic_grid.made_by_window = false;
   celtic_grid.hover = {};
   ++celtic_grid.generation;
@@ -155,9 +155,13 @@ void celtic_scale_grid(const Vector3& factors) {
   celtic_grid.kind = kCelticMesh;
 }
 void celtic_sproject_grid(double radius) {
-  for (const CelticCell& cell : celtic_grid.cells)
-    if (negligible(vec_dot(cell.centre, cell.normal), vec_length(cell.centre)))
-      return report_message("!only a grid around the origin, such as a box, fits on a sphere");
+  bool behind = false, before = false;  // where the origin lies, seen from the cells
+  for (const CelticCell& cell : celtic_grid.cells) {
+    const double height = vec_dot(cell.centre, cell.normal);
+    const bool edge_on = negligible(height, vec_length(cell.centre));
+    behind |= height > 0 || edge_on, before |= height < 0 || edge_on;
+  }
+  if (behind && before) return report_message("!only a grid around the origin, such as a box, fits on a sphere");
   map_corners([&](const Vector3& p) { return radius * vec_unit(p); });
   celtic_grid.kind = kCelticMesh;
 }

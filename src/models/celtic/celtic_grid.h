@@ -39,6 +39,9 @@ inline constexpr std::string_view kCelticRectangle = "grid", kCelticShaped = "Gr
                                   kCelticMesh = "Mesh";
 enum class CelticShape : unsigned { Rectangle = 0x52454354, Circle = 0x43495243 };  ///< "RECT", "CIRC"
 
+/// The links whose files hold the design.
+enum class CelticSaving { NoLink, PresentLink, EveryLink };
+
 /// What the mouse is on in the Celtic window.
 struct CelticHover {
   int cell = -1, side = 0;
@@ -53,9 +56,9 @@ struct CelticGridState {
   int rows = 0, columns = 0;  ///< of a circular grid: rings and cells around
   double inner_radius = 0, ring_step = 2;
   std::array<float, 6> affine{1, 0, 0, 0, 1, 0};  ///< kept for files
-  bool present = false;                           ///< saved with the link
-  bool made_by_window = false;                    ///< for the user who had none, and hasn't used it yet
-  int generation = 0;                             ///< grows with every new grid
+  CelticSaving saving = CelticSaving::NoLink;
+  bool made_by_window = false;  ///< for the user who had none, and hasn't used it yet
+  int generation = 0;           ///< grows with every new grid
   CelticHover hover;
 };
 extern CelticGridState celtic_grid;

@@ -80,7 +80,7 @@ bool untouched() {
 }
 
 bool link_has_design() {
-  return celtic_grid.present && !celtic_grid.cells.empty() && !untouched();
+  return celtic_grid.saving != CelticSaving::NoLink && !celtic_grid.cells.empty() && !untouched();
 }
 
 void celtic_write_section(ByteWriter& out) {
@@ -189,6 +189,10 @@ void show_design(const CelticGridState& design) {
 struct Design {
   CelticGridState put_away;  ///< while another one is on the board
 };
+struct LinksDesign {
+  std::shared_ptr<Design> design;
+  bool saved;
+};
 std::shared_ptr<Design> on_board = std::make_shared<Design>();
 std::vector<CelticCell> cells_as_brought;
 
@@ -197,9 +201,17 @@ void put_away(const CelticGridState& before, std::shared_ptr<Design> next) {
   on_board = std::move(next);
   cells_as_brought = celtic_grid.cells;
 }
+void leave_design() {
+  if (celtic_grid.saving == CelticSaving::PresentLink) celtic_grid.saving = CelticSaving::NoLink;
+}
+std::any copy_design() {
+  return LinksDesign{on_board, link_has_design()};
+}
 void take_up_design(const std::any& copy, int first_bead) {
-  const auto design = std::any_cast<std::shared_ptr<Design>>(copy);
-  if (first_bead > 0 || design == on_board || celtic_grid.cells != cells_as_brought) return;
+  const auto& [design, saved] = std::any_cast<const LinksDesign&>(copy);
+  if (first_bead > 0) return;
+  if (design == on_board && saved) celtic_grid.saving = std::max(celtic_grid.saving, CelticSaving::PresentLink);
+  if (design == on_board || celtic_grid.cells != cells_as_brought) return;
   const CelticGridState before = celtic_grid;
   show_design(design->put_away);
   put_away(before, design);
@@ -225,7 +237,7 @@ bool celtic_read_section(ByteReader& in) {
 
 void register_celtic_section() {
   register_knot_section({"CELT", celtic_read_section, celtic_write_section});
-  register_belonging({.copy = [] { return std::any(on_board); }, .add = take_up_design});
+  register_belonging({.forget = leave_design, .copy = copy_design, .add = take_up_design});
   before_load_hooks.add(0, [] { before_file.reset(); });
   after_load_hooks.add(0, [] {
     if (!before_file) return;

@@ -559,7 +559,7 @@ void celtic_enter() {
   keep_links_zoom_in(&window.zoom_before);
   set_portal_vscale("celtic", &window.zoom_before);
   set_interaction_mode(kCeltic);
-  celtic_grid.present = true;
+  celtic_grid.saving = CelticSaving::EveryLink;
   fill_empty_board();
   execute_command("untran");
   par.vscale = window.own_zoom;

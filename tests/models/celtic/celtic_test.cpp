@@ -175,6 +175,7 @@ TEST_F(Celtic, ABoxIsCoveredAllAround) {
   EXPECT_LT(par.vscale * 40, par.v_dist) << "also when it comes from a file";
   type("reset all");
   EXPECT_LT(par.vscale * 40, par.v_dist) << "and stays there";
+  EXPECT_TRUE(type("celt box 1 1 1\ncelt translate 5 0\ncelt sproject 5").ends_with("fits on a sphere\n"));
 }
 
 TEST_F(Celtic, PatternsChooseCells) {
@@ -196,7 +197,9 @@ TEST_F(Celtic, PatternsChooseCells) {
     EXPECT_EQ(used(), c.used) << c.lines;
   }
   type("celt active new 2 1\ncelt active x.");
-  EXPECT_EQ(celtic_trace().crossings, 0) << "strands follow each row of a picture";
+  EXPECT_EQ(celtic_trace().paths.size(), 0u) << "a picture is traced when it is complete";
+  type("celt active draw");
+  EXPECT_EQ(celtic_trace().paths.size(), 1u);
   type("celt border");
   EXPECT_EQ(used().size() - std::size_t(std::count_if(celtic_grid.cells.begin(), celtic_grid.cells.end(),
                                                       [](const CelticCell& c) { return c.in_use; })),
@@ -277,8 +280,10 @@ TEST_F(Celtic, DesignsAreSavedWithTheLink) {
   EXPECT_EQ(link.component_count, 1) << "but the link that went for it does, too";
   type("celt grid 3 2\ncelt translate 1 1\nunknot 10\nsave mesh");
   EXPECT_EQ(section("mesh").size(), 8u + 422);
-  type("celt reset\nsave reset\ncelt random primary .5\nsave edited");
-  EXPECT_EQ(section("reset"), "");
+  type("scale 2\ncelt reset\nsave reset\nundo\nsave undone\nunknot 10\nsave another\nundo\nsave back");
+  for (const char* file : {"reset", "undone", "back"}) EXPECT_EQ(section(file).size(), 8u + 422) << file;
+  EXPECT_EQ(section("another"), "");
+  type("celt random primary .5\nsave edited");
   EXPECT_EQ(section("edited").size(), 8u + 422);
 
   // Damaged designs neither harm the grid nor the rest of the file.
