@@ -128,6 +128,16 @@ void txt_render_aux(const TxtObject& object) {
   draw_from_edge(object.font, object.text, *place + Vector3{inset, 0, 0});
 }
 
+/// A reflection turns it.
+void refresh_sign(TxtObject& object) {
+  const std::optional<Vector3> over = object.point.place(), under = object.crossed->place();
+  if (!over || !under) return;
+  const auto along = [](int bead) { return link.position[link.next[bead]] - link.position[bead]; };
+  const Vector3 turn = vec_cross(along(object.point.bead()), along(object.crossed->bead()));
+  const double sign = vec_dot(turn, *over - *under);
+  if (sign != 0) object.set_text(sign > 0 ? "+" : "-");
+}
+
 /// Texts that tell something new in every frame.
 void refresh_texts(double now) {
   std::string code, summary;
@@ -136,6 +146,7 @@ void refresh_texts(double now) {
   for (TxtObject& object : txt_objects) {
     if (object.is(kTxtDowker)) object.set_text(code);
     if (object.is(kTxtXingInfo)) object.set_text(summary);
+    if (object.is(kTxtXingSign)) refresh_sign(object);
     if (object.is(kTxtTimer)) object.set_text("for " + format_duration(now - object.started));
   }
 }

@@ -30,11 +30,12 @@ enum TxtFlags : unsigned {
   kTxtDowker = 0x20000,  ///< shows the DT code of the link
   kTxtSilent = 0x40000,  ///< its command line prints nothing
   kTxtTimer = 0x80000,
-  kTxtXingInfo = 0x100000  ///< shows the number of crossings and the writhe
+  kTxtXingInfo = 0x100000,  ///< shows the number of crossings and the writhe
+  kTxtXingSign = 0x200000   ///< shows how the two strands that it stands between cross
 };
 inline constexpr unsigned kTxtKinds = kTxtBead | kTxtBegin | kTxtEnd | kTxtWorld;
 /// Texts that tell something new in every frame.
-inline constexpr unsigned kTxtLive = kTxtDowker | kTxtXingInfo | kTxtTimer;
+inline constexpr unsigned kTxtLive = kTxtDowker | kTxtXingInfo | kTxtXingSign | kTxtTimer;
 
 enum class TxtAlignment { Left, Right, Centre };
 
@@ -49,7 +50,7 @@ struct TxtState {
   int font = 1;  ///< of `draw_text_font`
   double lineskip = 25, fixed_width = 0;
   double lift = 0;  ///< units of the link
-  double expire = 1.08e12, hide_delay = 5.2, awake_delay = 0;
+  double expire = 1.08e12, hide_delay = 5.2, awake_delay = -1.08;
   bool awake_after_timer = false;  ///< the delay counts from the start of the user's stopwatch
   double depth = 0.05;
   bool operator==(const TxtState&) const = default;

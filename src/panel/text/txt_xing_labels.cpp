@@ -1,5 +1,6 @@
 #include "panel/text/txt_xing_labels.h"
 
+#include <algorithm>
 #include <cmath>
 #include <cstdlib>
 
@@ -8,6 +9,7 @@
 #include "core/link.h"
 #include "core/numbers.h"
 #include "core/output.h"
+#include "core/time.h"
 #include "dynamics/measures/knot_codes.h"
 #include "knotio/objects/snapshots.h"
 #include "panel/text/txt_objects.h"
@@ -20,13 +22,13 @@ constexpr const char* kGroup = "1849920988";
 
 void txt_xing_label(const XingLabel& label) {
   constexpr double kDistance = 18;  // pixels
-  const auto put = [&](const std::string& text, double angle) {
+  const auto put = [&](const std::string& text, double angle, unsigned flags = 0) {
     const Vector3 place{kDistance * std::cos(angle), kDistance * std::sin(angle), txt_defaults.depth};
     TxtObject* const object = txt_create(kTxtBead, label.over, text, "", {"", "", place});
-    if (object) object->crossed = KeptPoint(label.under);
+    if (object) object->crossed = KeptPoint(label.under), object->flags |= flags;
   };
   put(std::to_string(std::abs(label.number)), label.angle);
-  put(label.sign == 1 ? "+" : "-", label.angle + kPi / 2);
+  put(label.sign == 1 ? "+" : "-", label.angle + kPi / 2, kTxtXingSign);
 }
 
 std::string ribbon_text(const RibbonNumbers& twice) {
@@ -35,9 +37,14 @@ std::string ribbon_text(const RibbonNumbers& twice) {
 }
 
 void txt_xing_label_group(const std::vector<XingLabel>& labels, const std::optional<RibbonNumbers>& ribbon) {
-  txt_delete_xing_labels();
   TxtState& style = txt_defaults;
   const Kept users_style(style);
+  const auto old = std::ranges::find(txt_objects, kGroup, &TxtObject::group);
+  if (old != txt_objects.end()) {  // made anew in every frame that shows the code, they don't wait anew
+    style.awake_delay = old->awake - elapsed_seconds();
+    style.awake_after_timer = false;
+  }
+  txt_delete_xing_labels();
   style.group = kGroup;
   style.alignment = TxtAlignment::Centre;
   style.font = 1;

@@ -121,8 +121,12 @@ TEST_F(TxtWindow, CrossingsHaveLabels) {
     EXPECT_EQ(count("/1849920988: >" + std::to_string(passage) + "<"), 1) << passage;
   screen.type("psxing = 2; psout k");
   EXPECT_EQ(count("/1849920988: >-<"), 6) << "a figure with marked crossings leaves them there";
+  screen.type("reflect z\ntxt 20 20 x\ntxt set dowker");
+  const Picture labelled = screen.picture("Vortikal");
+  EXPECT_EQ(count("/1849920988: >+<"), 6);
   screen.type("txt xing 0");
   EXPECT_EQ(count("1849920988"), 0);
+  EXPECT_GT(different_pixels(labelled, screen.picture("Vortikal")), 50) << "a code in every frame leaves them seen";
   const std::string total = screen.type("torus 2 4 40\ntxt hack\nlnknum");  // two round components
   const bool right_handed = total.find("are 2 (signed) and 2") != std::string::npos;
   EXPECT_EQ(count(right_handed ? "Lk = 2, Tw = ?, Wr = 0" : "Lk = -2, Tw = ?, Wr = 0"), 1) << total;
