@@ -1,6 +1,8 @@
 #include "app/shell/leaving.h"
 
+#include "app/shell/command_window.h"
 #include "app/shell/loop.h"
+#include "app/shell/shell_options.h"
 #include "core/output.h"
 #include "core/program.h"
 #include "core/time.h"
@@ -38,6 +40,7 @@ void leave_when_confirmed(std::string_view question) {
   static double asked = -kSecondsToConfirm;
   if (program.graphics && elapsed_seconds() - asked > kSecondsToConfirm) {
     asked = elapsed_seconds();
+    if (!shell_options.exhibit) open_command_window();  // closed or covered, nobody would see the question
     return output_text(question);
   }
   program.running = false;

@@ -242,10 +242,8 @@ void take_spun_surface(std::vector<SpinSegment4d> segments) {
 
 bool build_spin_segments() {
   if (link_is_newer && link.component_count) spun_surface.from_file = false;
-  if (!spun_surface.from_file) {
-    if (link.component_count != 1) return report_failure("!Spinning only implemented for proper knots.");
-    if (!spin_plane().positioned) report_message("!Spin plane not positioned! \n         Results are unpredictable.");
-  }
+  if (!spun_surface.from_file && link.component_count != 1)
+    return report_failure("!Spinning only implemented for proper knots.");
   surface_colour_mode();
   compose_4d_rotation();
   if (!spun_surface.from_file) {
@@ -253,6 +251,7 @@ bool build_spin_segments() {
       return report_failure("!Can't get memory for SpinSegment4ds.");
     Recipe recipe = present_recipe();
     if (spun_surface.segments.empty() || recipe != built) {
+      if (!spin_plane().positioned) report_message("!Spin plane not positioned! \n         Results are unpredictable.");
       spin_arc(spin_plane());
       built = std::move(recipe);
     }

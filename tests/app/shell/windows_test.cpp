@@ -216,8 +216,10 @@ TEST(Windows, TheXOfTheViewAsksOnce) {
 
 TEST(Windows, ClosingTheViewEndsTheProgram) {
   Screen screen;
+  screen.close(kCommands);
   EXPECT_EQ(screen.type("torus 2 3 20; exit"),
             "Constructing torus knot (2, 3)\ntype exit again to leave the program\n");
+  EXPECT_TRUE(screen.window_open(kCommands)) << "the question is seen";
   screen.close(kView);
   EXPECT_EQ(screen.wait_for_end(), 0);
 }
