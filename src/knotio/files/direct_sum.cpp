@@ -104,11 +104,24 @@ struct Halves {
   }
 };
 
+/// A copy of the link, which adds the r-masses of its beads to these and numbers its points by them.
+Knot knot_with_masses(std::vector<double>& masses) {
+  Knot knot = knot_from_scene();
+  for (Filament& filament : knot.filaments) {
+    filament.beads_of_points.resize(filament.points.size());
+    std::iota(filament.beads_of_points.begin(), filament.beads_of_points.end(), int(masses.size()) + filament.first);
+  }
+  masses.insert(masses.end(), link.rmass.begin(), link.rmass.begin() + link.bead_count);
+  return knot;
+}
+
 /// Their sum becomes the link.
-bool join_halves(Halves halves) {
+bool join_halves(Halves halves, const std::vector<double>& masses) {
   auto& [left, right, left_component, right_component] = halves;
   Filament &first = left.filaments[left_component], &second = right.filaments[right_component];
   first.points.insert(first.points.end(), second.points.begin(), second.points.end());
+  first.beads_of_points.insert(first.beads_of_points.end(), second.beads_of_points.begin(),
+                               second.beads_of_points.end());
   first.closed = true;
   right.filaments.erase(right.filaments.begin() + right_component);
   right.leaveColoursToPlaces();
@@ -118,7 +131,12 @@ bool join_halves(Halves halves) {
     knot->meta.clear();
   }
   const ManyChanges one_refresh;
-  return knot_to_scene(left) && (right.filaments.empty() || append_to_scene(right));
+  if (!knot_to_scene(left) || (!right.filaments.empty() && !append_to_scene(right))) return false;
+  int bead = 0;
+  for (const Knot* knot : {&left, &right})
+    for (const Filament& filament : knot->filaments)
+      for (const int old : filament.beads_of_points) link.rmass.change()[bead++] = old < 0 ? 1 : masses[old];
+  return true;
 }
 
 /// How far the link reaches in a direction.
@@ -260,14 +278,14 @@ std::optional<int> chosen_component(int number) {
 }
 
 /// A component of the link as a summand; nothing after a message.
-std::optional<Summand> summand_of_link(int number, Side side) {
+std::optional<Summand> summand_of_link(int number, Side side, std::vector<double>& masses) {
   const std::optional<int> component = chosen_component(number);
   if (!component) return {};
   if (!link.component[*component].closed) {
     report_message("!can only do direct sum on closed components");
     return {};
   }
-  Summand summand(knot_from_scene(), *component, side, kMostOverhang);
+  Summand summand(knot_with_masses(masses), *component, side, kMostOverhang);
   if (summand.ways() > 0) return summand;
   report_messagef(side == Side::Left ? "!direct sum fails with a minmaxh of %f for left summand"
                                      : "!direct sum fails with a minmaxh of %f for right summand",
@@ -277,10 +295,11 @@ std::optional<Summand> summand_of_link(int number, Side side) {
 
 /// The arguments that name a component of the link and one of the file's; without one it is the first.
 bool sum(const CommandWords& line, int left_at, int right_at) {
+  std::vector<double> masses;
   const auto summand = [&](int at, Side side) {
     const int number = at <= line.count() ? component_argument(line, at) : 0;
     const bool found = number >= 0 || line.numeric(at);
-    return found ? summand_of_link(number, side) : std::nullopt;
+    return found ? summand_of_link(number, side, masses) : std::nullopt;
   };
   const std::optional<Summand> left = summand(left_at, Side::Left);
   if (!left || !load_knot_file(line.word(2))) return false;
@@ -294,7 +313,7 @@ bool sum(const CommandWords& line, int left_at, int right_at) {
     output_textf("direct sum of component #%d in first link to component #%d in second link\n", left->component(),
                  right->component());
   if (par.Debug) output_textf("Join %d and %d\n", left->component(), halves->left.numFilaments() + right->component());
-  return join_halves(*halves);
+  return join_halves(*halves, masses);
 }
 
 }  // namespace
@@ -322,7 +341,8 @@ bool sum_side_by_side() {
     report_message("!direct sum not implemented for links yet!");
     return true;
   }
-  Knot left = knot_from_scene(), right;
+  std::vector<double> masses;
+  Knot left = knot_with_masses(masses), right;
   for (Filament& filament : left.filaments) filament.closed = true;
   right.filaments.push_back(std::move(left.filaments.back()));
   left.filaments.pop_back();
@@ -330,7 +350,7 @@ bool sum_side_by_side() {
   std::optional<Halves> halves = unturned_halves(left, right);
   if (!halves->band_is_free())
     halves = facing_halves({left, 0, Side::Left, kAnyOverhang}, {right, 0, Side::Right, kAnyOverhang});
-  if (!halves || !join_halves(*halves)) return false;
+  if (!halves || !join_halves(*halves, masses)) return false;
   centre_link();
   return true;
 }

@@ -90,6 +90,7 @@ void Filament::reportSanity(int position) const {
 bool Filament::addPoint(const Vector3& point, bool at_end) {
   if (closed) return false;
   points.insert(at_end ? points.end() : points.begin(), point);
+  if (!beads_of_points.empty()) beads_of_points.insert(at_end ? beads_of_points.end() : beads_of_points.begin(), -1);
   return true;
 }
 bool Filament::close() {
@@ -119,11 +120,14 @@ bool Filament::removeEndEdge(bool at_end) {
 }
 void Filament::reverse() {
   std::reverse(points.begin(), points.end());
+  std::reverse(beads_of_points.begin(), beads_of_points.end());
 }
 void Filament::rotateEdges(int k) {
   if (!closed || points.empty()) return;
-  const int n = numVertices();
-  std::rotate(points.begin(), points.end() - (k % n + n) % n, points.end());
+  const int n = numVertices(), shift = (k % n + n) % n;
+  std::rotate(points.begin(), points.end() - shift, points.end());
+  if (!beads_of_points.empty())
+    std::rotate(beads_of_points.begin(), beads_of_points.end() - shift, beads_of_points.end());
 }
 void Filament::liftEnds(double dz) {
   if (closed || numEdges() < 2) return;

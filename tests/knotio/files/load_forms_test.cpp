@@ -104,6 +104,25 @@ TEST_F(LoadForms, WhatJoinsTheLinkBringsItsOwnColoursOrTakesThoseOfItsPlaces) {
   }
 }
 
+TEST_F(LoadForms, BeadsKeepTheirMassesInASum) {
+  const auto edges_at_heavy_beads = [] {
+    std::vector<double> lengths;
+    for (int b = 0; b < link.bead_count; ++b)
+      for (const int neighbour : {link.prev[b], link.next[b]})
+        if (link.rmass[b] == 0) lengths.push_back(vec_dist(link.position[b], link.position[neighbour]));
+    std::ranges::sort(lengths);
+    return lengths;
+  };
+  type("torus 2 3 50\nrmass 7 0\nsave |heavy");
+  const std::vector<double> edges = edges_at_heavy_beads();
+  for (const char* way : {"load sum |heavy", "load osum |heavy"}) {
+    type(std::string("load |heavy\n") + way);
+    const std::vector<double> now = edges_at_heavy_beads();
+    ASSERT_EQ(now.size(), 4u) << way;
+    for (int i = 0; i < 4; ++i) EXPECT_NEAR(now[i], edges[i / 2], 1e-9) << way;
+  }
+}
+
 TEST_F(LoadForms, SumsThatFailLeaveTheLink) {
   type("torus 2 3 50\nsave three");
   EXPECT_NE(type("load sum three 1").find("*** bad value of 1 for component number\n"), std::string::npos);
