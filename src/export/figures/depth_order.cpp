@@ -103,7 +103,7 @@ double DepthOrder::volume_between(const Piece& a, const Piece& b) const {
 }
 
 /// Only pieces whose boxes overlap are compared: they are met in the order of their left sides.
-std::vector<DepthOrder::Overlap> DepthOrder::find_overlaps() const {
+void DepthOrder::find_overlaps() {
   std::vector<int> by_side(pieces_.size());
   std::iota(by_side.begin(), by_side.end(), 0);
   std::sort(by_side.begin(), by_side.end(), [&](int a, int b) { return pieces_[a].left < pieces_[b].left; });
@@ -128,9 +128,7 @@ std::vector<DepthOrder::Overlap> DepthOrder::find_overlaps() const {
       compare_from(i, shares[share]);
     }
   });
-  std::vector<Overlap> overlaps;
-  for (const std::vector<Overlap>& share : shares) overlaps.insert(overlaps.end(), share.begin(), share.end());
-  return overlaps;
+  for (const std::vector<Overlap>& share : shares) overlaps_.insert(overlaps_.end(), share.begin(), share.end());
 }
 
 std::vector<int> DepthOrder::order() {
@@ -143,9 +141,8 @@ std::vector<int> DepthOrder::order() {
 
   std::vector<std::vector<int>> nearer(n);
   std::vector<int> waiting_for(n);  // pieces behind it that aren't painted yet
-  std::vector<Overlap> overlaps = find_overlaps();
-  overlaps.insert(overlaps.end(), told_.begin(), told_.end());
-  for (const Overlap& overlap : overlaps) {
+  find_overlaps();
+  for (const Overlap& overlap : overlaps_) {
     nearer[overlap.behind].push_back(overlap.before);
     ++waiting_for[overlap.before];
   }
@@ -174,12 +171,6 @@ std::vector<int> DepthOrder::order() {
     for (int next : nearer[piece])
       if (--waiting_for[next] == 0) ready.push(rank[next]);
   }
-  late_.clear();
-  if (tangled_.empty()) return order;
-  std::vector<int> place(n);
-  for (std::size_t i = 0; i < n; ++i) place[order[i]] = int(i);
-  for (const Overlap& overlap : overlaps)
-    if (place[overlap.behind] > place[overlap.before]) late_.push_back(overlap.behind);
   return order;
 }
 

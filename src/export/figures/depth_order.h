@@ -23,14 +23,15 @@ class DepthOrder {
   /// What is known of two pieces, by number, counts more than their surfaces where they overlap.
   void set_nearer(int nearer, int farther) { known_.insert({nearer, farther}); }
   /// Of pieces without surfaces the caller tells which ones overlap.
-  void add_overlap(int farther, int nearer) { told_.push_back({farther, nearer}); }
+  void add_overlap(int farther, int nearer) {
+    const Overlap overlap{farther, nearer};
+    if (overlaps_.empty() || overlaps_.back() != overlap) overlaps_.push_back(overlap);
+  }
 
   /// The pieces by number, farthest first. Of no use when the user has interrupted it.
   std::vector<int> order();
   /// Pieces that lie in a ring of overlaps, each over the next, so that no order is right. Cutting them helps.
   const std::vector<int>& tangled() const { return tangled_; }
-  /// Pieces that are painted over one of those, though they lie behind it. Cutting them, too, helps sooner.
-  const std::vector<int>& late() const { return late_; }
 
  private:
   using Triangle = std::array<Vector3, 3>;
@@ -41,15 +42,16 @@ class DepthOrder {
   };
   struct Overlap {
     int behind, before;
+    bool operator==(const Overlap&) const = default;
   };
   double volume_between(const Piece& a, const Piece& b) const;
-  std::vector<Overlap> find_overlaps() const;
+  void find_overlaps();
 
   std::vector<Piece> pieces_;
   std::vector<Triangle> triangles_;
-  std::vector<int> tangled_, late_;
+  std::vector<int> tangled_;
   std::set<std::pair<int, int>> known_;  // the nearer one first
-  std::vector<Overlap> told_;
+  std::vector<Overlap> overlaps_;
 };
 
 }  // namespace vortikal

@@ -129,14 +129,15 @@ std::vector<Vector3> places_of_strand(const ComponentRecord& c, int component) {
   return turn_at_edges_towards_viewer(places, c.closed, string_widths(component).thin);
 }
 
-/// One stretch: from a place of the strand round a corner to another one. Neighbouring stretches overlap slightly.
+/// One stretch: from a place of the strand round a corner to another one.
 void add_stretch(std::vector<psoutFragment>& fragments, int component, const Vector3& a, const Vector3& corner,
                  const Vector3& d, bool open_start, bool open_end) {
   const double b = par.bezcpp;
   psoutFragment f;
   f.component = component;
-  const Vector3 c1 = (1 - b) * a + b * corner, c2 = (1 - b) * d + b * corner;
-  f.corner = {open_start ? a : a + par.psfudge * (a - c1), c1, c2, open_end ? d : d + par.psfudge * (d - c2)};
+  f.joins_before = !open_start;
+  f.joins_behind = !open_end;
+  f.corner = {a, (1 - b) * a + b * corner, (1 - b) * d + b * corner, d};
   f.key = fragment_key(f);
   fragments.push_back(f);
 }
@@ -267,7 +268,7 @@ std::vector<psoutFragment> psout_draw_beads() {
     const ComponentRecord c = shown_part(link.component[k]);
     if (c.hidden() || c.beads() < 2) continue;
     const std::vector<Vector3> at = places_of_strand(c, k);
-    const int n = int(at.size()), first = int(fragments.size());
+    const int n = int(at.size());
     const auto middle = [&](int i) { return vec_midpoint(at[i % n], at[(i + 1) % n]); };
     const auto add = [&](const Vector3& a, const Vector3& corner, const Vector3& d, bool open_start, bool open_end) {
       add_stretch(fragments, k, a, corner, d, open_start, open_end);
@@ -278,12 +279,6 @@ std::vector<psoutFragment> psout_draw_beads() {
     for (int i = c.closed ? 0 : 1; i < (c.closed ? n : n - 1); ++i)
       add(middle(i + n - 1), at[i], middle(i), false, false);
     if (!c.closed && n > 2) add(middle(n - 2), vec_midpoint(middle(n - 2), at[n - 1]), at[n - 1], false, true);
-    const int last = int(fragments.size()) - 1;
-    for (int i = first; i <= last; ++i) {
-      fragments[i].stroke = i;
-      fragments[i].before = i > first ? i - 1 : c.closed ? last : -1;
-      fragments[i].behind = i < last ? i + 1 : c.closed ? first : -1;
-    }
   }
   return fragments;
 }

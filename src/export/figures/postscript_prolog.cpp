@@ -320,7 +320,10 @@ Vector3 corner_of(const std::array<Vector3, 4>& c) {
 }
 
 void add_fragment_line(std::string& out, const psoutFragment& f, const PagePlace& place) {
-  const auto& c = f.corner;
+  auto c = f.corner;
+  // Neighbouring strokes of a strand overlap slightly.
+  if (f.joins_before) c[0] += par.psfudge * (c[0] - c[1]);
+  if (f.joins_behind) c[3] += par.psfudge * (c[3] - c[2]);
   if (f.again) out += "20 dict begin /thick 0 def ";
   switch (picture_kind(par.psmode)) {
     case PictureKind::Curves:

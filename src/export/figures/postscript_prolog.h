@@ -28,9 +28,9 @@ struct psoutFragment {
   double hue = 0;    ///< degrees, for psmode 11
   int npoly = 0;     ///< the quad's number on its tube
   std::string mark;  ///< the whole line of a mark, which has no corners
-  // Of the strokes along a strand: their numbers, and whether this one only repeats the thin stroke of another.
-  int stroke = -1, before = -1, behind = -1;
-  bool again = false;
+  // Of the strokes along a strand: whether another one follows at either end, and whether this is only a thin stroke
+  // that is painted again.
+  bool joins_before = false, joins_behind = false, again = false;
 };
 
 /// The parallelogram that a texture fills for a quad; neighbours leave no gaps.
