@@ -66,9 +66,14 @@ class FilledOutlines {
       edges_.push_back(edge);
     });
     std::ranges::sort(edges_, {}, &Edge::y0);
-    for (const Edge& e : edges_) heights_.push_back(e.y0), heights_.push_back(e.y1);
+    double all_ways_up = 0;
+    for (const Edge& e : edges_) {
+      heights_.push_back(e.y0), heights_.push_back(e.y1);
+      all_ways_up += e.y1 - e.y0;
+    }
     std::ranges::sort(heights_);
-    if (!heights_.empty()) thinnest_ = std::max(thinnest, 1e-9 * (heights_.back() - heights_.front()));
+    constexpr double kMostPieces = 1e6;  // of a tangle that is seen from nearby
+    thinnest_ = std::max(thinnest, all_ways_up / kMostPieces);
   }
 
   void for_each_piece(const Use& use) const {
@@ -102,7 +107,8 @@ class FilledOutlines {
                          [&](const Edge& e) { return e.y0 <= middle && middle < e.y1; });
     std::ranges::sort(order, {}, [&](const Edge& e) { return e.x(middle); });
     const auto cross = [&](const Edge& a, const Edge& b) { return a.x(bottom) > b.x(bottom) || a.x(top) > b.x(top); };
-    if (top - bottom > thinnest_ && std::ranges::adjacent_find(order, cross) != order.end()) {
+    const bool crossed = std::ranges::adjacent_find(order, cross) != order.end();
+    if (crossed && top - bottom > thinnest_) {
       fill(edges, bottom, middle, use);
       fill(edges, middle, top, use);
       return;
@@ -113,10 +119,11 @@ class FilledOutlines {
     std::map<int, int> own_turns;
     for (std::size_t i = 0; i + 1 < order.size(); ++i) {
       const Edge &left = order[i], &right = order[i + 1];
+      const auto corner = [&](const Edge& e, double y) { return Vector3{e.x(crossed ? middle : y), y, 0}; };
       turns += left.turn;
       if ((own_turns[left.component] += left.turn) == 0) own_turns.erase(left.component);
       if (is_filled(turns))
-        use({{{left.x(low), low, 0}, {right.x(low), low, 0}, {right.x(high), high, 0}, {left.x(high), high, 0}}},
+        use({corner(left, low), corner(right, low), corner(right, high), corner(left, high)},
             own_turns.rbegin()->first);
     }
   }
@@ -141,7 +148,7 @@ void draw_tessellated_layer() {
   glDisable(GL_LIGHTING);
   use_colour(tess.colour);
   glBegin(GL_QUADS);
-  FilledOutlines(right, up, 0.5 / pixels_per_unit()).for_each_piece([&](const auto& corners, int component) {
+  FilledOutlines(right, up, 0.1 / pixels_per_unit()).for_each_piece([&](const auto& corners, int component) {
     if (tess.component_colours) use_colour(component_colour(component));
     for (const Vector3& corner : corners) {
       const Vector3 at = shift + corner.x * right + corner.y * up;
