@@ -250,8 +250,10 @@ bool build_spin_segments() {
     if (long(spin_slices()) * link.bead_count > kMostSpinSegments)
       return report_failure("!Can't get memory for SpinSegment4ds.");
     Recipe recipe = present_recipe();
-    if (spun_surface.segments.empty() || recipe != built) {
-      if (!spin_plane().positioned) report_message("!Spin plane not positioned! \n         Results are unpredictable.");
+    const bool new_surface = spun_surface.segments.empty() || recipe != built;
+    if (!spin_plane().positioned && (new_surface || !view4d.movie))  // not in every frame of a movie
+      report_message("!Spin plane not positioned! \n         Results are unpredictable.");
+    if (new_surface) {
       spin_arc(spin_plane());
       built = std::move(recipe);
     }
