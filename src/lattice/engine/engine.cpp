@@ -224,8 +224,9 @@ void bring_knot_to_origin(CubicLatticeKnot& engine) {
 }
 
 bool put_knot_in_lattice(CubicLatticeKnot& engine, const std::vector<LatticePath>& paths) {
+  std::vector<std::uint8_t> sites = std::move(engine.occupancy);  // too large for a copy
   CubicLatticeKnot now = engine;
-  clk_mark_vertices(now, 0);
+  engine.occupancy = std::move(sites);
   for (int i = 0; i < now.capacity(); ++i) now.pool[i] = now.edges[i].locpool = i;
   now.edges_in_use = now.frozen_count = 0;
   now.components.clear();
@@ -258,6 +259,8 @@ bool put_knot_in_lattice(CubicLatticeKnot& engine, const std::vector<LatticePath
   const IntVector3 centre =
       now.recentres && !fits(engine.offset) ? middle_of(box) : middle_site(now.size) - engine.offset;
   if (!has_sound_vertices(now, middle_site(now.size) - centre)) return false;
+  clk_mark_vertices(engine, 0);
+  now.occupancy = std::move(engine.occupancy);
   init_lattice(now, centre);
   freeze_as_before(now, engine);
   engine = std::move(now);
