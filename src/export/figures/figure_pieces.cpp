@@ -300,7 +300,7 @@ FigureExtent extent_of(const std::vector<psoutFragment>& fragments) {
         extent.add(p, par.psmargin / 2);
       continue;
     }
-    for (const Vector3& p : curve_points(f.corner)) extent.add(p, strand_room(f.component));
+    for (const Vector3& p : curve_points(painted_curve(f))) extent.add(p, strand_room(f.component));
   }
   return extent;
 }

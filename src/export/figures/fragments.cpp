@@ -1,6 +1,7 @@
 #include "export/figures/fragments.h"
 
 #include "core/geometry.h"
+#include "core/parameters.h"
 
 namespace vortikal {
 
@@ -17,6 +18,13 @@ std::array<Vector3, 4> curve_part(const std::array<Vector3, 4>& c, double t0, do
     return vec_lerp(vec_lerp(a, b, s), vec_lerp(b, d, s), t);
   };
   return {at(t0, t0, t0), at(t0, t0, t1), at(t0, t1, t1), at(t1, t1, t1)};
+}
+
+std::array<Vector3, 4> painted_curve(const psoutFragment& f) {
+  std::array<Vector3, 4> c = f.corner;
+  if (f.joins_before) c[0] += par.psfudge * (c[0] - c[1]);
+  if (f.joins_behind) c[3] += par.psfudge * (c[3] - c[2]);
+  return c;
 }
 
 double fragment_key(const psoutFragment& f) {

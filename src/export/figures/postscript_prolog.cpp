@@ -10,6 +10,7 @@
 #include "core/strings.h"
 #include "dynamics/measures/info.h"
 #include "dynamics/measures/shape_measures.h"
+#include "export/figures/fragments.h"
 #include "export/figures/patch_images.h"
 #include "export/figures/postscript_options.h"
 #include "export/models/surface.h"
@@ -320,10 +321,7 @@ Vector3 corner_of(const std::array<Vector3, 4>& c) {
 }
 
 void add_fragment_line(std::string& out, const psoutFragment& f, const PagePlace& place) {
-  auto c = f.corner;
-  // Neighbouring strokes of a strand overlap slightly.
-  if (f.joins_before) c[0] += par.psfudge * (c[0] - c[1]);
-  if (f.joins_behind) c[3] += par.psfudge * (c[3] - c[2]);
+  const std::array<Vector3, 4> c = painted_curve(f);
   if (f.again) out += "20 dict begin /thick 0 def ";
   switch (picture_kind(par.psmode)) {
     case PictureKind::Curves:

@@ -61,13 +61,6 @@ struct Overlap {
   int other(int part) const { return part == a ? b : a; }
 };
 
-/// A mark, or what is painted as one stroke: a whole one, or some parts of it.
-struct Piece {
-  int fragment;
-  double key;
-  int first = -1, last = -1;  ///< parts
-};
-
 class StringOrder {
  public:
   explicit StringOrder(const std::vector<psoutFragment>& fragments) : fragments_(fragments) {
@@ -106,7 +99,7 @@ class StringOrder {
   bool find_order(bool whole_strokes) {
     make_pieces(whole_strokes);
     DepthOrder order;
-    for (const Piece& piece : pieces_) order.add(piece.key);
+    for (const psoutFragment& piece : pieces_) order.add(piece.key);
     for (const Overlap& o : overlaps_)
       if (o.upper >= 0) order.add_overlap(piece_of_[o.other(o.upper)], piece_of_[o.upper]);
     add_overlaps_of_marks(order);
@@ -119,27 +112,13 @@ class StringOrder {
     std::vector<psoutFragment> painted;
     const std::vector<std::vector<int>> again = cut_off_at_turns();
     for (int i : order_) {
-      const Piece& piece = pieces_[i];
-      psoutFragment& f = painted.emplace_back(fragments_[piece.fragment]);
-      if (piece.first < 0) continue;
-      f.key = piece.key;
-      take_part(f, parts_[piece.first].from, parts_[piece.last].to);
-      for (int part : again[i]) {
-        psoutFragment& repeated = painted.emplace_back(fragments_[parts_[part].stroke]);
-        take_part(repeated, parts_[part].from, parts_[part].to);
-        repeated.again = true;
-      }
+      painted.push_back(pieces_[i]);
+      for (int part : again[i]) painted.emplace_back(piece_of_stroke(part, part)).again = true;
     }
     return painted;
   }
 
  private:
-  static void take_part(psoutFragment& stroke, double from, double to) {
-    stroke.corner = curve_part(stroke.corner, from, to);
-    stroke.joins_before &= from == 0;
-    stroke.joins_behind &= to == 1;
-  }
-
   void add_parts(int stroke) {
     const psoutFragment& f = fragments_[stroke];
     if (strands_.empty() || fragments_[parts_.back().stroke].component != f.component)
@@ -211,6 +190,17 @@ class StringOrder {
     return found != overlaps_.end() && parts_of(*found) == parts ? &*found : nullptr;
   }
 
+  /// From one part to another of the same stroke.
+  psoutFragment piece_of_stroke(int first, int last) const {
+    const double from = parts_[first].from, to = parts_[last].to;
+    psoutFragment piece = fragments_[parts_[first].stroke];
+    piece.corner = curve_part(piece.corner, from, to);
+    piece.joins_before &= from == 0;
+    piece.joins_behind &= to == 1;
+    piece.key = fragment_key(piece);
+    return piece;
+  }
+
   /// Parts of a stroke that is cut stay together while all lie over other strands, or all below.
   void make_pieces(bool whole_strokes) {
     std::vector<bool> over(parts_.size()), below(parts_.size());
@@ -219,25 +209,24 @@ class StringOrder {
     pieces_.clear();
     piece_of_.clear();
     bool any_over = false, any_below = false;
-    for (int i = 0; i < std::ssize(parts_); ++i) {
+    for (int first = 0, i = 0; i < std::ssize(parts_); ++i) {
       any_over |= over[i], any_below |= below[i];
-      if (i == 0 || parts_[i].stroke != parts_[i - 1].stroke || (any_over && any_below && !whole_strokes)) {
-        pieces_.push_back({parts_[i].stroke, 0, i});
-        any_over = over[i], any_below = below[i];
-      }
-      Piece& piece = pieces_.back();
-      piece.last = i;
-      piece.key = 200 * (parts_[piece.first].middle.z + parts_[i].middle.z) + 400;
-      piece_of_.push_back(int(pieces_.size()) - 1);
+      piece_of_.push_back(int(pieces_.size()));
+      const int next = i + 1;
+      const bool same_stroke = next < std::ssize(parts_) && parts_[next].stroke == parts_[i].stroke;
+      if (same_stroke && (whole_strokes || !((any_over || over[next]) && (any_below || below[next])))) continue;
+      pieces_.push_back(piece_of_stroke(first, i));
+      any_over = any_below = false;
+      first = next;
     }
-    for (int i = 0; i < std::ssize(fragments_); ++i)
-      if (!fragments_[i].mark.empty()) pieces_.push_back({i, fragments_[i].key});
+    for (const psoutFragment& f : fragments_)
+      if (!f.mark.empty()) pieces_.push_back(f);
   }
 
   void add_overlaps_of_marks(DepthOrder& order) const {
     for (int mark = 0; mark < std::ssize(pieces_); ++mark) {
-      const Curve& box = fragments_[pieces_[mark].fragment].corner;
-      if (pieces_[mark].first >= 0 || box[0] == box[2]) continue;
+      const Curve& box = pieces_[mark].corner;
+      if (pieces_[mark].mark.empty() || box[0] == box[2]) continue;
       const Vector3 middle = vec_midpoint(box[0], box[2]);
       for (int i = 0; i < std::ssize(parts_); ++i) {
         const Vector3& p = parts_[i].middle;
@@ -267,8 +256,9 @@ class StringOrder {
       const auto is_cut_off = [&](const Vector3& p) {
         return in_segment_strip((widths.thick + widths.thin) / 2, over[0], over[3], p);
       };
-      if (std::ranges::any_of(curve_points(parts_[earlier].curve), is_cut_off))
-        again[piece_of_[later]].push_back(earlier);
+      const std::array<Vector3, 5> points = curve_points(parts_[earlier].curve);
+      // Neighbours share an end.
+      if (std::any_of(points.begin() + 1, points.end() - 1, is_cut_off)) again[piece_of_[later]].push_back(earlier);
     }
     return again;
   }
@@ -276,10 +266,10 @@ class StringOrder {
   const std::vector<psoutFragment>& fragments_;
   std::vector<Part> parts_;
   std::vector<Strand> strands_;
-  std::vector<Overlap> overlaps_;  // sorted
-  std::vector<Piece> pieces_;
-  std::vector<int> piece_of_;  // of each part
-  std::vector<int> order_;     // of the pieces
+  std::vector<Overlap> overlaps_;      // sorted
+  std::vector<psoutFragment> pieces_;  // strokes or parts of them, and marks
+  std::vector<int> piece_of_;          // of each part
+  std::vector<int> order_;             // of the pieces
 };
 
 }  // namespace
