@@ -29,13 +29,14 @@ struct Shown {
   int engine = 0;  ///< by loading
   bool mirrored = false;
   bool off_lattice = false;  ///< it can't be read any more
-  Vector3 origin;            ///< where the centred site 0 lies
+  Vector3 origin;            ///< where the site lies that was the centred site 0 at the loading
   bool operator==(const Shown&) const = default;
 };
 Shown shown;
 
 int engines = 0;                  ///< loaded so far
 bool engine_is_mirrored = false;  ///< since then
+Vector3 wandered;                 ///< from that site to the present site 0
 bool engine_is_being_shown = false;
 std::vector<Vector3> shown_beads;  ///< as centred sites, when the link was last the engine's knot
 Knot shown_knot;                   ///< its name, file and META data
@@ -54,9 +55,9 @@ void note_looks() {
   for (int k = 0; k < link.component_count; ++k) main_engine->components[k].look = link.component[k];
   shown_knot.name = link.name, shown_knot.file = link_file_name, shown_knot.meta = scene_meta;
 }
-/// The link is the engine's knot now.
+/// The link is the engine's knot now, with the present site 0 here.
 void note_link(const Vector3& origin) {
-  shown = {link_number, engines, engine_is_mirrored, false, origin};
+  shown = {link_number, engines, engine_is_mirrored, false, origin - wandered};
   shown_beads.resize(std::size_t(link.bead_count));
   for (int b = 0; b < link.bead_count; ++b) shown_beads[b] = link.position[b] - origin;
   note_looks();
@@ -72,8 +73,17 @@ bool lies_as_shown() {
     const Vector3 off = link.position[b] - origin - shown_beads[b];
     if (!(std::max({std::fabs(off.x), std::fabs(off.y), std::fabs(off.z)}) <= most)) return false;
   }
-  shown.origin = origin;
+  shown.origin = origin - wandered;
   return true;
+}
+
+/// A knot that is centred in the view would wander away from the sites and obstacles that are seen around it. How far
+/// its site 0 has moved.
+Vector3 centre_engine() {
+  if (!lattice.auto_centre || !main_engine->recentres) return {};
+  const Vector3 way = vec_from_ivec(bring_knot_to_origin(*main_engine));
+  wandered += way;
+  return way;
 }
 
 /// From the sites to the beads, at most half a step. Beads on the way from one site to the next cancel out.
@@ -94,7 +104,8 @@ Vector3 way_off_sites(const Vector3& origin) {
 }  // namespace
 
 bool engine_reads_link() {
-  const Vector3 origin = shown.origin + way_off_sites(shown.origin);
+  Vector3 origin = shown.engine == engines ? shown.origin + wandered : kOrigin;
+  origin += way_off_sites(origin);
   int misfit = -1;
   std::vector<LatticePath> paths = paths_of_link(origin, misfit);
   if (misfit >= 0) return false;
@@ -105,7 +116,7 @@ bool engine_reads_link() {
     for (int k = 0; k < std::ssize(main_engine->components); ++k) freeze_component(*main_engine, k, false);
   if (!put_knot_in_lattice(*main_engine, paths)) return false;
   engine_is_mirrored = shown.mirrored;
-  note_link(origin);
+  note_link(origin + centre_engine());
   return true;
 }
 
@@ -199,6 +210,7 @@ void move_components(const Chains& chains) {
 void engine_is_new(bool from_link) {
   ++engines;
   engine_is_mirrored = false;
+  wandered = {};
   if (!from_link) return void(shown_knot = {});
   const CubicLatticeKnot& engine = *main_engine;
   note_link(link.position[0] - vec_from_ivec(engine.edges[engine.components[0].first].start - engine.offset));
@@ -222,7 +234,7 @@ bool clk_show_engine() {
     report_message("!can't handle open-ended nonequilateral!");
     lattice.equilateral = true;
   }
-  if (lattice.auto_centre && engine.recentres) bring_knot_to_origin(engine);  // else its sites drift out of view
+  centre_engine();
   Chains chains;
   long count = 0;
   for (const LatticeComponent& c : engine.components) {
@@ -269,7 +281,7 @@ std::vector<Vector3> clk_component_to_beads(const CubicLatticeKnot& engine, cons
 }
 
 Vector3 lattice_origin() {
-  return is_engines_link() ? shown.origin : kOrigin;
+  return is_engines_link() ? shown.origin + wandered : kOrigin;
 }
 IntVector3 site_at(const Vector3& place) {
   // Centring may show the sites half a step below whole numbers, which then mean them, too.

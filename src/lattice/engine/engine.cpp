@@ -211,16 +211,17 @@ bool recentre_knot_in_lattice(CubicLatticeKnot& engine) {
   return true;
 }
 
-void bring_knot_to_origin(CubicLatticeKnot& engine) {
+IntVector3 bring_knot_to_origin(CubicLatticeKnot& engine) {
   const LatticeBox box = clk_get_extent(engine);
   const IntVector3 extent = box.extent(), twice = box.low + box.high;
   const IntVector3 middle{twice.x >> 1, twice.y >> 1, twice.z >> 1};  // once is enough: halves are always cut down
   if (middle == IntVector3{} || extent.x > engine.size.x - 2 || extent.y > engine.size.y - 2 ||
       extent.z > engine.size.z - 2)
-    return;
+    return {};
   clk_mark_vertices(engine, 0);
   engine.for_each_edge([&](int e) { engine.edges[e].start -= engine.offset + middle; });
   init_lattice(engine, {});
+  return middle;
 }
 
 bool put_knot_in_lattice(CubicLatticeKnot& engine, const std::vector<LatticePath>& paths) {

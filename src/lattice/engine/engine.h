@@ -135,8 +135,8 @@ void clk_mark_vertices(CubicLatticeKnot& engine, std::uint8_t value);
 /// Moves the middle of the knot to the middle of the box; false when the knot is too large for that.
 bool recentre_knot_in_lattice(CubicLatticeKnot& engine);
 
-/// The same, and the middle of the box becomes its centred site 0.
-void bring_knot_to_origin(CubicLatticeKnot& engine);
+/// The same, and the middle of the box becomes its centred site 0; how far its middle was from there.
+IntVector3 bring_knot_to_origin(CubicLatticeKnot& engine);
 
 // For moves.
 
