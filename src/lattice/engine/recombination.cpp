@@ -50,8 +50,9 @@ Recombined invert(CubicLatticeKnot& engine, int e1, int e2) {
   for (const int e : part) link_edges(engine, std::exchange(last, e), e);
   link_edges(engine, last, behind);
   // An edge keeps its start and turns round, so it takes the place of the next one of the part.
+  const bool first_is_frozen = engine.frozen(part[0]);
   for (std::size_t i = 0; i < part.size(); ++i)
-    freezeEdge(engine, part[i], i + 1 < part.size() && engine.frozen(part[i + 1]));
+    freezeEdge(engine, part[i], i + 1 < part.size() ? engine.frozen(part[i + 1]) : first_is_frozen);
   bool aimed = aim_edge(engine, e1);
   for (const int e : part) aimed = aimed && aim_edge(engine, e);
   if (!aimed) return {false, "invalid increment detected"};
@@ -71,17 +72,15 @@ std::vector<EdgePair> recombo_scan_sites(const CubicLatticeKnot& engine) {
   std::vector<EdgePair> sites;
   engine.for_each_edge([&](int e) {
     const LatticeEdge& edge = engine.edges[e];
-    if (in_open_arc(engine, e) || engine.frozen(e)) return;
+    if (in_open_arc(engine, e)) return;
     const Direction wanted = direct ? opposite(edge.direction) : edge.direction;
     for (const Direction p : kPerpendicular[edge.direction]) {
       const int h = map.starting_at(edge.start + kUnit[p]);
       if (h < 0 || in_open_arc(engine, h)) continue;
       const int g = direct ? engine.prev(h) : h;
       const LatticeEdge& other = engine.edges[g];
-      const bool together = other.component == edge.component;
-      if (g < e && !engine.frozen(g) && other.direction == wanted &&
-          (direct ? !(only_joining && together) : together) && !one_between(engine, e, g) &&
-          distance_allowed(engine, e, g))
+      if (g < e && other.direction == wanted && !(direct && only_joining && other.component == edge.component) &&
+          !one_between(engine, e, g) && distance_allowed(engine, e, g))
         sites.push_back({e, g});
     }
   });
@@ -89,7 +88,7 @@ std::vector<EdgePair> recombo_scan_sites(const CubicLatticeKnot& engine) {
 }
 
 Recombined perform_recombination(CubicLatticeKnot& engine, int e1, int e2) {
-  if (one_between(engine, e1, e2) || engine.frozen(e1) || engine.frozen(e2)) return {};
+  if (one_between(engine, e1, e2)) return {};
   const Direction d1 = engine.edges[e1].direction, d2 = engine.edges[e2].direction;
   if (d1 == d2) return invert(engine, e1, e2);
   if (d1 != opposite(d2)) return {false, "edges are not anti-parallel as expected!"};

@@ -358,14 +358,16 @@ TEST_F(ClkCommand, RecombinationCutsARingInTwo) {
   }
 }
 
-TEST_F(ClkCommand, AFrozenComponentIsLeftAlone) {
+TEST_F(ClkCommand, MovesLeaveAFrozenComponentAlone) {
   type("clk news NNNNNNESSSSSSW\nclk step 500\nclk freeze 0\nundo");  // to a form that it had before
   const auto beads = [] { return std::vector(link.position.begin(), link.position.begin() + link.bead_count); };
-  const std::vector<Vector3> before = beads();
-  for (const char* line : {"clk recombo", "clk step 1000", "clk recombo direct off\nclk recombo"}) {
+  for (const char* line : {"", "clk recombo", "clk recombo direct off\nclk recombo"}) {
     type(line);
+    const std::vector<Vector3> before = beads();
+    type("clk step 1000");
     EXPECT_TRUE(beads() == before) << line;
   }
+  EXPECT_EQ(link.component_count, 2) << "recombination asks for no frozen edges";
   type("clk recombo direct on");
 }
 
