@@ -110,26 +110,24 @@ void save_minstick_alt() {
       6, "Found min stick candidate with %d sticks (alt), saving to |min (minimum possible is %d, target is %d).\n");
 }
 
-/// The curve is as many pixels high as its value, so small ones are stretched.
 void plot_value() {
-  constexpr double kSmall = 10, kAboutOne = 100;
   switch (lattice.plot) {
     case kPlotLength:
       return plot_add_value(main_engine->edges_in_use);
     case kPlotRog:
-      return plot_add_value(kSmall * first_component_rog());
+      return plot_add_value(first_component_rog());
     case kPlotAcn:
       jitter_if_wanted();
       return plot_add_value(acn_exact());
     case kPlotWrithe:
       jitter_if_wanted();
-      return plot_add_value(kSmall * space_writhe_exact());
+      return plot_add_value(space_writhe_exact());
     case kPlotEntropy:
       return plot_add_value(bfacf_entropy());
     case kPlotSticks:
-      return plot_add_value(kAboutOne * bfacf_stos());
+      return plot_add_value(bfacf_stos());
     case kPlotVolume:
-      return plot_add_value(kSmall * bfacf_vtos());
+      return plot_add_value(bfacf_vtos());
   }
 }
 

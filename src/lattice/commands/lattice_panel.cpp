@@ -121,11 +121,6 @@ void clk_build_panels() {
   schedule_own_script("bfacf/init-load.vxc", 0.5);
 }
 
-/// The curve belongs to the page; it goes on while it isn't seen.
-void show_plot(bool on) {
-  if (lattice.plot != kPlotNothing) execute_command(on ? "plot on" : "plot off");
-}
-
 }  // namespace
 
 void show_lattice_style() {
@@ -135,16 +130,13 @@ void show_lattice_style() {
 void reset_lattice_view() {
   for (const auto& [box, item] : kReadoutBoxes) special_modes &= ~item;
   show_lattice_style();
-  show_plot(false);
-  if (lattice.plot != kPlotNothing) plot_clear();
+  if (lattice.plot == kPlotNothing) return;
+  execute_command("plot off");
+  plot_clear();
 }
 
 void register_lattice_panel() {
-  register_panel_page({.panel = kLatticePanel,
-                       .build = clk_build_panels,
-                       .enter = [] { show_plot(true); },
-                       .leave = [] { show_plot(false); },
-                       .refresh = refresh_page});
+  register_panel_page({.panel = kLatticePanel, .build = clk_build_panels, .refresh = refresh_page});
   add_reset_hook(ResetStep::Collections, [] { lattice.plot = kPlotNothing; });  // as the curve goes
 }
 
