@@ -75,7 +75,7 @@ void show_surface(Shown4d what) {
 // A surface belongs to the link that was there when it came, also from a file.
 
 void go_with_link() {
-  if (link_is_set_aside()) return;
+  if (link_is_set_aside) return;
   suspended.bead_count = -1;
   link_is_newer = true;
   if (knot_drawing_mode != kFourDLayer) return;

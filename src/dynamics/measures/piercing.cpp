@@ -16,7 +16,6 @@
 #include "core/output.h"
 #include "core/strings.h"
 #include "dynamics/measures/data_recording.h"
-#include "knotio/objects/snapshots.h"
 
 namespace vortikal {
 
@@ -68,7 +67,7 @@ void stats_pierce(const CommandWords& line) {
 std::optional<KeptBead> counted;
 /// The numbers of another link don't stay there.
 void end_old_counts() {
-  if (!counted || link_is_set_aside() || counted->of_present_link()) return;
+  if (!counted || counted->of_present_link()) return;
   counted.reset();
   run_with_own_rights([] { execute_command("txt delete group 777"); });
 }

@@ -10,7 +10,6 @@
 #include "core/files.h"
 #include "core/link.h"
 #include "core/output.h"
-#include "knotio/objects/snapshots.h"
 #include "render/appearance/gl_options.h"
 
 namespace vortikal {
@@ -52,7 +51,6 @@ bool afm_read(const std::string& path) {
 
 void show_measured_points() {
   measured = true;
-  if (link_is_set_aside()) return;
   shown_link = link_number;
   const SecureScope as_a_files(2, true);  // the user's mode comes back when he leaves the link
   knot_drawing_mode = kPointLayer;

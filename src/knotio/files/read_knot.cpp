@@ -97,7 +97,7 @@ bool mark_clusters() {
 
 bool read_content(std::string_view content) {
   clear_link();
-  if (!link_is_set_aside()) before_load_hooks.run();
+  before_load_hooks.run();
   const Kept busy(reading, true);
   bool good = false;
   run_guarded("load", [&] {
@@ -109,7 +109,7 @@ bool read_content(std::string_view content) {
 }
 bool bring_in_content(std::string_view content, Way way, bool reflect) {
   if (bring_in([content] { return read_content(content); }, way, reflect)) return true;
-  if (!link_is_set_aside()) failed_load_hooks.run();
+  failed_load_hooks.run();
   return false;
 }
 
@@ -157,7 +157,7 @@ bool load_content(std::string_view content, Way way, bool reflect, const std::st
   const bool alone = way == Way::Replace || link.component_count == 0;
   tell_borrower(kNewLink);
   const std::tuple look(knot_drawing_mode, par.cyl_rad, par.cradius, par.sradius);
-  if (knot_drawing_mode == kFourDLayer && !link_is_set_aside()) {
+  if (knot_drawing_mode == kFourDLayer && !link_is_set_aside) {
     knot_drawing_mode = kCylinderLayer | kBeadLayer;
     const double tubes = par.sradius;  // thin cylinders between beads; smooth tubes would be hairs
     param_set("cyl-rad", par.cthin);
@@ -183,7 +183,7 @@ bool load_content(std::string_view content, Way way, bool reflect, const std::st
   if (alone) take_fraction();
   if (link.denominator) output_textf("Rational knot with fraction %d/%d.\n", link.numerator, link.denominator);
   tell_of_unused_sections();
-  if (!link_is_set_aside()) after_load_hooks.run();
+  after_load_hooks.run();
   return true;
 }
 

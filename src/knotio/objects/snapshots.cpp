@@ -65,7 +65,6 @@ std::map<std::string, Snapshot, std::less<>> snapshots;
 constexpr long kMostStepBytes = 200'000'000;
 long step_bytes = 0;  // of all steps of undo
 int oldest_step = 0;  // that may still be there
-int links_set_aside = 0;
 
 std::string step_name(int number) {
   return "undo" + std::to_string(number);
@@ -174,7 +173,7 @@ void undo_one_step() {
 
 void checkpoint() {
   tell_borrower(kLinkEdited);
-  if (!link_is_set_aside() && std::exchange(undo_pending, false)) store_undo_step();
+  if (std::exchange(undo_pending, false)) store_undo_step();
 }
 
 void undo_handler(const CommandWords& line) {
@@ -293,15 +292,9 @@ void KeptLink::put_back() const {
   undo_pending = old.pending;
 }
 
-LinkSetAside::LinkSetAside() {
-  ++links_set_aside;
-}
+bool link_is_set_aside = false;
 LinkSetAside::~LinkSetAside() {
   link_.put_back();
-  --links_set_aside;
-}
-bool link_is_set_aside() {
-  return links_set_aside > 0;
 }
 
 SameUndoStep::SameUndoStep() : pending_(std::exchange(undo_pending, false)) {}

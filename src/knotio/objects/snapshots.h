@@ -4,6 +4,9 @@
 #include <string_view>
 
 #include "core/borrowing.h"
+#include "core/kept.h"
+#include "core/link.h"
+#include "knotio/objects/sections.h"
 
 namespace vortikal {
 
@@ -38,17 +41,26 @@ class KeptLink {
   struct State;
   std::shared_ptr<const State> state_;
 };
-/// While it lives the link is free for other work. The user and whoever has borrowed the scene notice nothing.
+/// For the few who change what isn't the link's as soon as it is replaced. Hooks needn't ask.
+extern bool link_is_set_aside;
+/// While it lives the link is free for other work. The user, whoever has borrowed the scene and all who follow the link
+/// notice nothing.
 class LinkSetAside {
  public:
-  LinkSetAside();
+  LinkSetAside() = default;
   ~LinkSetAside();
+  LinkSetAside(const LinkSetAside&) = delete;
+  LinkSetAside& operator=(const LinkSetAside&) = delete;
 
  private:
   OwnWork unnoticed_;
   KeptLink link_;
+  Kept<bool> aside_{link_is_set_aside, true};
+  Kept<Slot<void()>> checkpoint_{undo_checkpoint, {}};
+  Kept<HookList<KnotChangedStep>> changed_{knot_changed_hooks, {}};
+  Kept<HookList<int>> before_load_{before_load_hooks, {}}, after_load_{after_load_hooks, {}},
+      failed_load_{failed_load_hooks, {}};
 };
-bool link_is_set_aside();
 
 /// While it lives, what changes the link belongs to the last step: a run that goes on, a page that is left. A line that
 /// the user typed meanwhile has no part in it.

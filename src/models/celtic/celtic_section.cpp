@@ -219,7 +219,7 @@ void take_up_design(const std::any& copy, int first_bead) {
 
 /// Whatever is wrong with the design, the rest of the file is read on.
 bool celtic_read_section(ByteReader& in) {
-  if (link_is_set_aside() || (load_state.joins && link_has_design())) return true;
+  if (link_is_set_aside || (load_state.joins && link_has_design())) return true;
   before_file = celtic_grid;
   const std::string_view tag = in.take(4);
   if (tag == kCelticMesh)

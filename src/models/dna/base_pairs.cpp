@@ -23,7 +23,6 @@
 #include "core/program.h"
 #include "core/strings.h"
 #include "knotio/objects/sections.h"
-#include "knotio/objects/snapshots.h"
 #include "models/dna/base_shapes.h"
 #include "panel/text/txt_objects.h"
 #include "platform/gl_objects.h"
@@ -248,7 +247,7 @@ void bptriad_txt() {
 /// The texts tell the letters of the present link, also of one that `undo` brings back. Those that the user has deleted
 /// or switched off since stay so.
 void shown_letters_follow() {
-  if (!shown_letters || link_is_set_aside() || letters_of_link() == *shown_letters) return;
+  if (!shown_letters || letters_of_link() == *shown_letters) return;
   const bool had_texts = shown_letters->find_first_of(kLetters) != std::string::npos;
   const auto text = std::ranges::find(txt_objects, kTextGroup, &TxtObject::group);
   if (had_texts && text == txt_objects.end()) return shown_letters.reset();

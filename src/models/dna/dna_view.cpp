@@ -21,7 +21,6 @@
 #include "core/parameters.h"
 #include "core/program.h"
 #include "dynamics/relax/integrators.h"
-#include "knotio/objects/snapshots.h"
 #include "models/dna/base_shapes.h"
 #include "models/dna/dna_loops.h"
 #include "models/dna/dna_panel.h"
@@ -133,7 +132,7 @@ int users_font = 0;  ///< before there was a title
 
 /// The title goes with the loops, also when they are undone.
 void title_follows_link() {
-  if (titled_type.value_or(0) != dna.type && !link_is_set_aside()) run_with_own_rights(ldna_update_title);
+  if (titled_type.value_or(0) != dna.type) run_with_own_rights(ldna_update_title);
 }
 
 void ldna_draw() {

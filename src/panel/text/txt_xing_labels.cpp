@@ -11,7 +11,6 @@
 #include "core/output.h"
 #include "core/time.h"
 #include "dynamics/measures/knot_codes.h"
-#include "knotio/objects/snapshots.h"
 #include "panel/text/txt_objects.h"
 
 namespace vortikal {
@@ -66,9 +65,7 @@ void txt_delete_xing_labels() {
 void register_txt_xing_labels() {
   xing_labels_wanted = [] { return txt_defaults.xing_labels; };
   show_xing_labels = txt_xing_label_group;
-  knot_changed_hooks.add(KnotChangedStep::Motion, [] {
-    if (!link_is_set_aside()) txt_delete_xing_labels();
-  });
+  knot_changed_hooks.add(KnotChangedStep::Motion, txt_delete_xing_labels);
 }
 
 }  // namespace vortikal

@@ -22,7 +22,7 @@ struct LinkZoom {
 double* links_zoom = &par.vscale;
 
 void give_zoom_back() {
-  if (link_is_set_aside()) return;
+  if (link_is_set_aside) return;
   if (*links_zoom == zoom.fitted) *links_zoom = zoom.before;  // else the user has chosen another
   zoom = {};
 }
@@ -67,7 +67,7 @@ void register_link_zoom() {
   register_belonging({.forget = give_zoom_back,
                       .copy =
                           [] {  // a link that is made while the user's is set aside has no zoom of its own
-                            const bool zoomed = !link_is_set_aside() && *links_zoom == zoom.fitted;
+                            const bool zoomed = !link_is_set_aside && *links_zoom == zoom.fitted;
                             return zoomed ? std::any(zoom) : std::any();
                           },
                       .add = zoom_out_again});
