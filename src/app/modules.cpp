@@ -119,7 +119,6 @@
 #include "models/celtic/celtic_section.h"
 #include "models/celtic/celtic_view.h"
 #include "models/dna/base_pairs.h"
-#include "models/dna/dna_figures.h"
 #include "models/dna/dna_files.h"
 #include "models/dna/dna_loops.h"
 #include "models/dna/dna_panel.h"
@@ -439,7 +438,6 @@ void register_all_modules() {
   register_base_pairs();
   register_dna_loops();
   register_dna_files();
-  register_dna_figures();
   register_dna_view();
   register_dna_panel();
   register_ldna_commands();

@@ -85,7 +85,6 @@ void register_program_commands() {
   register_command("font", font_command);
   register_command("pixaspect", pixaspect_command);
   add_reset_hook(ResetStep::Readouts, [] { set_text_font(0); });
-  keep_over_shows(text_font, set_text_font);
   register_command("resize", resize_command);
   register_command("fullscreen", [](const CommandWords&) { toggle_full_screen(); });
   register_command("GLinfo", [](const CommandWords&) { print_gl_facts(); });

@@ -29,9 +29,10 @@ namespace {
 
 bool keep_view = false;
 
-struct {
+struct Functions {
   std::map<int, StoredLine> plain, c;
   bool silent = false;
+  bool operator==(const Functions&) const = default;
 } functions;
 
 // `if` and `until`: WORD "LINE" or WORD < N "LINE".
@@ -163,12 +164,13 @@ void reset_parameters() {
   par.ncomps = old.ncomps;
   if (!reset_is_users()) {
     param_put_back(old);
-    par.HVA = par.extforce = 0;  // what follows needs a link, and its own forces
+    par.HVA = par.extforce = 0;                        // what follows needs a link, and its own forces
+    par.scmode = old.scmode, par.ccmode = old.ccmode;  // colours that come with it stand in for the user's
   }
+  if (keep_view || !reset_is_users()) par.fov = old.fov, par.v_dist = old.v_dist, par.aspect = old.aspect;
   if (!keep_view) return;
   par.vscale = old.vscale;
   par.trx = old.trx, par.try_ = old.try_, par.trz = old.trz;
-  par.fov = old.fov, par.v_dist = old.v_dist, par.aspect = old.aspect;
 }
 
 void meta_command(const CommandWords& line) {
@@ -238,7 +240,13 @@ void register_language_commands() {
   register_command("require", require_command, kHarmless);
   register_command("date", [](const CommandWords&) { output_text(date_string() + "\n"); });
   add_reset_hook(ResetStep::Parameters, reset_parameters);
-  new_link_hook = leave_link;
+  register_lending();
+  lend_with_link([] { return functions; },
+                 [](const Functions& other) {
+                   functions = other;
+                   for (auto* table : {&functions.plain, &functions.c})
+                     for (auto& [number, line] : *table) line.revive();
+                 });
   register_belonging({.forget = meta_clear});  // copies of the link hold it by themselves
   writing_allowed = may_write_files;
   only_plain_files = [] { return secure_level() >= 2; };

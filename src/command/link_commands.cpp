@@ -124,7 +124,7 @@ void register_core_commands() {
   register_command("alloc", alloc_command, kHarmless);
   register_command("ncur", ncur_command, kHarmless);
   register_command("nseg", nseg_command, kHarmless);
-  lend_to_files(component_resolution);
+  lend_with_link(component_resolution);
   add_reset_hook(ResetStep::DrawSwitches, [] { component_resolution = false; });
 }
 

@@ -61,19 +61,6 @@ void param_put_back(const ParameterValues& old) {
 #undef PARAMETER
 #undef SECOND_NAME
 }
-void param_give_back(const ParameterValues& old, const ParameterValues& lent) {
-  const ParameterValues now = par;
-#define PARAMETER(member, kind, setter, start, name, meaning) \
-  if (par.member == lent.member) par.member = old.member;
-#define SECOND_NAME(member, kind, setter, name, meaning)
-#include "core/parameters.def"
-#undef PARAMETER
-#undef SECOND_NAME
-  // These tell of the link.
-  par.nbeads = now.nbeads, par.ncomps = now.ncomps, par.iteration = now.iteration;
-  if (par.auto_colour) par.hincr = now.hincr;
-  par.dirty = now.dirty, par.locdirty = now.locdirty;
-}
 
 void param_set(const ParameterRecord& parameter, double value) {
   const bool colour_mode = parameter.value == &par.p4dsm && value < 100;

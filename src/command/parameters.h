@@ -29,8 +29,6 @@ const ParameterRecord* find_parameter(std::string_view word, bool warn = false);
 bool param_may_be_bound(const ParameterRecord& parameter);
 /// Gives back their values to the parameters that only the user sets.
 void param_put_back(const ParameterValues& old);
-/// Ends a loan: every parameter gets its old value, but what was changed since it was lent stays.
-void param_give_back(const ParameterValues& old, const ParameterValues& lent);
 /// Sets, if that is allowed, with its side effects: cyl-rad also sets cradius and sradius.
 void param_set(const ParameterRecord& parameter, double value);
 void param_set(std::string_view name, double value);

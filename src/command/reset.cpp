@@ -1,7 +1,5 @@
 #include "command/reset.h"
 
-#include <utility>
-
 #include "command/command.h"
 #include "command/trust.h"
 #include "core/borrowing.h"
@@ -11,11 +9,11 @@ namespace vortikal {
 
 namespace {
 HookList<ResetStep> steps;
-std::vector<OptionOverShow> options_over_show;
 
-/// What is measured, written and done in four dimensions needs no fresh start for a link of the program's own.
-bool concerns_users_only(ResetStep step) {
-  return step == ResetStep::Crossings || step == ResetStep::Exporters || step == ResetStep::FourD;
+/// The look, and all that the user has made, stay as they are.
+bool makes_way_for_link(ResetStep step) {
+  return step == ResetStep::Borrowers || step == ResetStep::Parameters || step == ResetStep::Forces ||
+         step == ResetStep::Editing;
 }
 
 }  // namespace
@@ -29,26 +27,16 @@ bool reset_is_users() {
 }
 
 void reset_all() {
-  leave_link();
   const Borrower* borrower = scene_borrower();
   end_borrowing();
+  leave_link();
   for (int number = 0; number <= int(ResetStep::Others); ++number) {
     const ResetStep step = ResetStep(number);
     if (step == ResetStep::Camera && reset_keeps_view()) continue;
-    if (concerns_users_only(step) && !reset_is_users()) continue;
+    if (!makes_way_for_link(step) && !reset_is_users()) continue;
     steps.run_step(step);
   }
   if (borrower && borrower->after_reset) borrower->after_reset();
-}
-
-void add_option_over_show(OptionOverShow option) {
-  options_over_show.push_back(std::move(option));
-}
-OptionsOverShow::OptionsOverShow() {
-  for (const OptionOverShow& option : options_over_show) values_.push_back(option.get());
-}
-void OptionsOverShow::put_back(const OptionsOverShow& present) const {
-  for (std::size_t k = 0; k < values_.size(); ++k) options_over_show[k].put_back(values_[k], present.values_[k]);
 }
 
 }  // namespace vortikal

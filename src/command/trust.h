@@ -2,10 +2,11 @@
 
 #include <functional>
 #include <memory>
+#include <optional>
 #include <string>
 #include <string_view>
 
-#include "core/hooks.h"
+#include "command/lending.h"
 #include "core/kept.h"
 #include "core/parameters.h"
 
@@ -16,8 +17,6 @@ namespace vortikal {
 // are marked as harmless work, nothing writes files, and nothing runs by itself.
 
 int secure_level();
-/// Whether the line that runs came with a knot file. What it sets and binds then ends with the file's link.
-bool running_file_lines();
 /// False after a message that begins with '!'.
 bool may_start_programs();
 bool may_write_files();
@@ -27,41 +26,20 @@ bool may_write_files();
 /// is said that they are not.
 class SecureScope {
  public:
-  explicit SecureScope(int level, bool of_file = secure_level() < 2 || running_file_lines());
+  explicit SecureScope(int level, bool of_link = secure_level() < 2 || running_links_lines());
   ~SecureScope();
   SecureScope(const SecureScope&) = delete;
   SecureScope& operator=(const SecureScope&) = delete;
 
  private:
   int outer_;
-  bool outer_file_;
   std::unique_ptr<const ParameterValues> before_;  ///< of whoever let the stranger's lines run
+  std::optional<LinkSettings> settings_;
 };
 
 /// For the program's own lines behind a harmless command, with no word of a stranger's in them: they may do all but
 /// start programs.
 void run_with_own_rights(const std::function<void()>& work);
-
-/// The user, and no line of a file, makes or loads another link or resets: the parameters that the file's lines have
-/// set get his values back.
-void leave_link();
-extern int link_number;  ///< changes then
-/// Drops the lines that are outlived then.
-extern HookList<int> after_leaving_link;
-
-enum class Loan { Begins, Lent, Returned };
-void on_loan(std::function<void(Loan)> step);
-/// A module's option that a knot file's lines may set: like a parameter it gets the user's value back.
-template <class T>
-void lend_to_files(T& option) {
-  on_loan([&option, users = option, lent = option](Loan step) mutable {
-    if (step == Loan::Lent) return void(lent = option);
-    const bool untouched = option == lent;
-    if (step == Loan::Begins && !untouched) users = option;
-    if (step == Loan::Returned && untouched) option = users;
-    if (step == Loan::Returned) lent = users;
-  });
-}
 
 /// While it lives, the lines that run are the program's own (true) or somebody else's.
 class OwnLines {
@@ -98,7 +76,7 @@ class StoredLine {
   std::string text_;
   int level_ = 0;
   bool own_ = false;
-  int link_ = 0;  // that a file's line came with
+  int link_ = 0;  // that it came with
 };
 
 }  // namespace vortikal

@@ -6,7 +6,7 @@
 
 namespace vortikal {
 
-Slot<void()> new_link_hook;
+Slot<void()> new_link_hook, link_hidden_hook;
 HookList<int> scene_settled;
 
 namespace {
@@ -20,6 +20,7 @@ bool borrow_scene(const Borrower& borrower) {
   if (present == &borrower) return false;
   end_borrowing();
   present = &borrower;
+  if (borrower.hides_link) link_hidden_hook();
   return true;
 }
 const Borrower* scene_borrower() {
@@ -28,7 +29,10 @@ const Borrower* scene_borrower() {
 
 void end_borrowing() {
   // It is forgotten first, since giving back may come here again.
-  if (const Borrower* leaving = std::exchange(present, nullptr)) leaving->give_back();
+  const Borrower* leaving = std::exchange(present, nullptr);
+  if (!leaving) return;
+  leaving->give_back();
+  if (leaving->hides_link) link_hidden_hook();
 }
 void end_borrowing(const Borrower& borrower) {
   if (present == &borrower) end_borrowing();
@@ -36,8 +40,8 @@ void end_borrowing(const Borrower& borrower) {
 
 void tell_borrower(SceneEvent event) {
   if (std::ranges::find(at_work, nullptr) != at_work.end()) return;
-  if (event == kNewLink) new_link_hook();
   if (present && present->ends_at & event && std::ranges::find(at_work, present) == at_work.end()) end_borrowing();
+  if (event == kNewLink) new_link_hook();
 }
 
 OwnWork::OwnWork(const Borrower* borrower) {

@@ -21,10 +21,8 @@ struct Borrower {
   unsigned ends_at = 0;             ///< bits of SceneEvent
   unsigned own_panels = 0;          ///< tabs, in the form of panel_mask; to come to one ends nothing
   void (*after_reset)() = nullptr;  ///< a page that stays open borrows anew
-  /// Called before a button in the view does its work, which then is the borrower's own.
-  void (*text_button_pressed)() = nullptr;
-  bool outlasts_undo = false;  ///< taking back an edit of the link that it shows is no new link
-  bool hides_link = false;     ///< `undo` ends it, and leaves alone what nobody sees
+  bool outlasts_undo = false;       ///< taking back an edit of the link that it shows is no new link
+  bool hides_link = false;          ///< `undo` ends it, and leaves alone what nobody sees
 };
 
 /// Ends the present borrower. Only then may the new one note how things are. False when it has the scene already.
@@ -37,6 +35,8 @@ void end_borrowing(const Borrower& borrower);
 void tell_borrower(SceneEvent event);
 /// At `kNewLink`, unless the present link is only set aside.
 extern Slot<void()> new_link_hook;
+/// When the scene is lent to who hides the link, before he notes how things are, and when he has given it back.
+extern Slot<void()> link_hidden_hook;
 
 /// After every event, timer and line: who was sent away from a link that is still there may show it again.
 extern HookList<int> scene_settled;

@@ -148,8 +148,7 @@ void register_braid_command() {
   register_command("braid", braid_command, [](const CommandWords& line) {
     return line.text_from(1).find("-T") == std::string::npos;  // which names a file to write
   });
-  lend_to_files(settings);
-  keep_over_shows(settings);
+  lend_with_link(settings);
 }
 
 }  // namespace vortikal

@@ -7,6 +7,7 @@
 
 #include "command/command.h"
 #include "command/harmless.h"
+#include "command/lending.h"
 #include "command/reset.h"
 #include "construct/shaping/construction.h"
 #include "core/geometry.h"
@@ -240,7 +241,7 @@ void register_line_commands() {
   register_command("line", line_command, only_numbers);
   register_command("helix", helix_command);
   add_reset_hook(ResetStep::Constructions, reset_line_settings);
-  keep_over_shows(settings);
+  lend_with_link(settings);
 }
 
 }  // namespace vortikal

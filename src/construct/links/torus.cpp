@@ -160,7 +160,6 @@ std::pair<int, int> construct_numbered_torus_knot(int n) {
 void register_torus_commands() {
   register_command("torus,toru", torus_command, only_numbers);
   add_reset_hook(ResetStep::Constructions, [] { set_torus_function(0); });
-  keep_over_shows(waves);
 }
 
 }  // namespace vortikal

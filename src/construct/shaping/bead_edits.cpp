@@ -161,7 +161,7 @@ void flex_at_bead(int bead) {
 
 void register_bead_edit_commands() {
   register_command("addbead", addbead_command, kHarmless);
-  lend_to_files(next_bead_opens_component);
+  lend_with_link(next_bead_opens_component);
   register_command("bend", bend_link, kHarmless);
   register_command("flex", flex_command);
   register_command("mbead", mbead_command, kHarmless);

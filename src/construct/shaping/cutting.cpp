@@ -494,8 +494,7 @@ void register_cutting_commands() {
   register_command("reap", reap_command, kHarmless);
   register_belonging(link_value<point_list>());
   beads_turned_hooks.add(0, mirror_cut_crossings);
-  lend_to_files(zone_mode);
-  keep_over_shows(zone_mode);
+  lend_with_link(zone_mode);
   add_reset_hook(ResetStep::Constructions, [] { zone_mode = &kInside; });
 }
 

@@ -7,6 +7,7 @@
 #include <span>
 #include <utility>
 
+#include "command/lending.h"
 #include "command/reset.h"
 #include "core/belongings.h"
 #include "core/fingerprint.h"
@@ -323,6 +324,9 @@ void reset_forces() {
 
 void register_forces() {
   add_reset_hook(ResetStep::Forces, reset_forces);
+  lend_with_link(force_type);
+  lend_with_link(collision_mode);
+  lend_with_link(relax_state.bead_limit);
   knot_changed_hooks.add(KnotChangedStep::Anchors, [] {
     if (!std::exchange(keep_anchors_once, false)) anchors_are_set = false;
   });

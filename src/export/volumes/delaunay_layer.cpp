@@ -30,7 +30,6 @@ struct DiagramSettings {
   int vd_mode = kDelaunay;
   double delaunay_lw = 1, voronoi_lw = 1;
   double vedge_min = 0, vedge_max = 5;  ///< Voronoi edges that are drawn
-  bool operator==(const DiagramSettings&) const = default;
 };
 DiagramSettings settings;
 
@@ -182,7 +181,6 @@ void delaunay_command(const CommandWords& line) {
 
 void register_delaunay_commands() {
   add_reset_hook(ResetStep::Others, [] { settings = {}; });
-  keep_over_shows(settings);
   register_command("delaunay,dela,voronoi,voro", delaunay_command);
   register_draw_layer(kDelaunayLayer, delaunay_draw);
 }

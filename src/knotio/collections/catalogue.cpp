@@ -157,7 +157,7 @@ void catalogue_random_pick(int crossings, const std::string& kind) {
 }
 
 void register_catalogue_commands() {
-  lend_to_files(underscore_names);
+  lend_with_link(underscore_names);
   register_command("knot,k", knot_command, kHarmless);
   register_command(
       "link",

@@ -267,9 +267,7 @@ void movie_command(const CommandWords& line) {
 }  // namespace
 
 void register_movie_commands() {
-  add_reset_hook(ResetStep::Collections, [] {
-    if (reset_is_users()) movie_reset();
-  });
+  add_reset_hook(ResetStep::Collections, movie_reset);
   register_command("movie", movie_command);
 }
 

@@ -233,9 +233,7 @@ void zoo_command(const CommandWords& line) {
 }  // namespace
 
 void register_zoo_commands() {
-  add_reset_hook(ResetStep::Collections, [] {
-    if (reset_is_users()) zoo_reset();
-  });
+  add_reset_hook(ResetStep::Collections, zoo_reset);
   register_command("zoo", zoo_command);
 }
 

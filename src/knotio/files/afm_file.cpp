@@ -4,20 +4,12 @@
 #include <charconv>
 #include <optional>
 
-#include "command/trust.h"
 #include "construct/shaping/construction.h"
-#include "core/belongings.h"
 #include "core/files.h"
 #include "core/link.h"
 #include "core/output.h"
-#include "render/appearance/gl_options.h"
 
 namespace vortikal {
-
-namespace {
-bool measured = false;  ///< the link
-int shown_link = 0;     ///< the number of the one that was shown last; the user may have chosen another mode since
-}  // namespace
 
 bool afm_read(const std::string& path) {
   constexpr int kColumns = 256, kRows = 256, kPoints = kColumns * kRows;
@@ -47,28 +39,6 @@ bool afm_read(const std::string& path) {
   if (count > 0) add_component(count, false);
   output_textf("Read %d points from file `%s'.\n", count, path.c_str());
   return count > 0;
-}
-
-void show_measured_points() {
-  measured = true;
-  shown_link = link_number;
-  const SecureScope as_a_files(2, true);  // the user's mode comes back when he leaves the link
-  knot_drawing_mode = kPointLayer;
-}
-
-bool link_is_measured() {
-  return measured;
-}
-
-void register_measured_points() {
-  register_belonging({.forget = [] { measured = false; },
-                      .copy = [] { return measured ? std::any(true) : std::any(); },
-                      .add =
-                          [](const std::any&, int first_bead) {
-                            if (first_bead > 0) return;
-                            measured = true;
-                            if (shown_link != link_number) show_measured_points();
-                          }});
 }
 
 }  // namespace vortikal

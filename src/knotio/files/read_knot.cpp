@@ -7,6 +7,7 @@
 #include <utility>
 
 #include "command/command.h"
+#include "command/lending.h"
 #include "command/meta.h"
 #include "command/parameters.h"
 #include "command/trust.h"
@@ -165,7 +166,6 @@ bool load_content(std::string_view content, Way way, bool reflect, const std::st
   }
   if (!bring_in_content(content, way, reflect)) {
     std::tie(knot_drawing_mode, par.cyl_rad, par.cradius, par.sradius) = look;
-    if (link_is_measured()) show_measured_points();
     return false;
   }
   if (reflect) load_state.numerator *= -1;
@@ -245,7 +245,8 @@ Reader sniff_foreign_file(std::string_view content, const std::string& path) {
   if (content.size() < kKnotFileMagic.size() || !has_extension(".afm", path)) return {};
   return [path] {
     if (!afm_read(path)) return false;
-    show_measured_points();
+    const LinkSettings of_points;  // of the next link they would show next to nothing
+    knot_drawing_mode = kPointLayer;
     return true;
   };
 }
@@ -357,7 +358,6 @@ void register_load() {
   register_command("load,laod", route_load_command, harmless_load);
   register_belonging({.forget = [] { link_file_name.clear(); }});  // copies of the link hold it by themselves
   beads_turned_hooks.add(0, mirror_file_name);
-  register_measured_points();
 }
 
 }  // namespace vortikal

@@ -318,9 +318,7 @@ void register_undo() {
   register_command("undo", undo_handler);
   undo_checkpoint = checkpoint;
   store_snapshot_hook = [](const char* name) { snapshot_store(name); };
-  add_reset_hook(ResetStep::Collections, [] {
-    if (reset_is_users()) snapshot_clear_all();
-  });
+  add_reset_hook(ResetStep::Collections, snapshot_clear_all);
 }
 
 }  // namespace vortikal

@@ -447,7 +447,6 @@ void register_base_pairs() {
   register_belonging(bases);
   beads_turned_hooks.add(0, bases_turn);
   add_reset_hook(ResetStep::Models, bptriad_reset);
-  keep_over_shows(shown_letters);
   knot_changed_hooks.add(KnotChangedStep::Motion, shown_letters_follow);
 }
 

@@ -1,59 +1,26 @@
 #include "models/dna/dna_figures.h"
 
-#include <array>
-#include <tuple>
-
 #include "app/shell/timers.h"
 #include "command/command.h"
+#include "command/lending.h"
 #include "command/trust.h"
 #include "construct/shaping/joining.h"
-#include "core/borrowing.h"
 #include "core/kept.h"
 #include "core/link.h"
 #include "core/output.h"
 #include "core/parameters.h"
 #include "dynamics/relax/relax.h"
 #include "knotio/objects/snapshots.h"
-#include "knotio/objects/undo.h"
 #include "models/dna/dna_loops.h"
 #include "models/dna/dna_panel.h"
 #include "models/dna/dna_view.h"
 #include "panel/toolkit/panel_window.h"
 #include "render/appearance/component_colours.h"
 #include "render/draw/component_letters.h"
-#include "render/view/stereo.h"
 
 namespace vortikal {
 
 namespace {
-
-/// How tubes and cylinders looked before the link became a Holliday junction.
-struct {
-  double cyl_rad = 0, cradius = 0, sradius = 0, hincr = 0;
-  int scmode = 0, ccmode = 0;
-  bool radii = false;
-} users_look;
-
-void leave_junction() {
-  undo_checkpoint();  // which keeps the colours on show
-  const WithoutGlasses colours;
-  std::tie(par.cyl_rad, par.cradius, par.sradius) =
-      std::tie(users_look.cyl_rad, users_look.cradius, users_look.sradius);
-  if (!par.auto_colour) par.hincr = users_look.hincr;  // else the next link has its own already
-  std::tie(par.scmode, par.ccmode, component_radii) = std::tie(users_look.scmode, users_look.ccmode, users_look.radii);
-}
-constexpr Borrower kJunction{.give_back = leave_junction, .ends_at = kNewLink, .outlasts_undo = true};
-
-/// `undo` has brought the link back, with its colours.
-void show_junction_again() {
-  static int shown = 0;
-  if (!(dna.type & kHollidayJunction) || link_number != undone_link || !layers_with_own_colours()) return;
-  if (std::exchange(shown, link_number) == link_number || scene_borrower()) return;
-  borrow_scene(kJunction);
-  users_look = {par.cyl_rad,       par.cradius,       par.sradius,    par.hincr,
-                users_look.scmode, users_look.ccmode, component_radii};
-  component_radii = true;
-}
 
 /// The loops in the link, or those that it was made of, came from a file of another solution.
 bool link_shows_other_loops() {
@@ -93,13 +60,8 @@ void dna_make_holliday_junction() {
   if (type != kInverseLoops && type != kDirectLoops) return report_message("!Don't know what to do, panicking...");
   announce_fetch(type);
   if (!fetch_loops(type)) return;
-  borrow_scene(kJunction);
-  const OwnWork own(&kJunction);
+  const LinkSettings of_junction;
   const SilentScope silence;
-  {
-    const WithoutGlasses colours;
-    users_look = {par.cyl_rad, par.cradius, par.sradius, par.hincr, par.scmode, par.ccmode, component_radii};
-  }
   par.hincr = 0;
   dna.type |= kHollidayJunction;
   const double radius = drawn_radius(link.component[0], 0);
@@ -182,16 +144,11 @@ void dna_panel_action(int action) {
       {kShowAcn, [] { output_textf("ACN = %f\n", dna_measure_acn().acn); }},
       {kRemakeLoops, dna_remake_loops},
       {kMakeJunction, dna_make_holliday_junction}};
-  if (action > 100) end_borrowing(kJunction);
   if (action == kFetchInverse && !fetch_loops(kInverseLoops)) return;
   if (action == kFetchDirect && !fetch_loops(kDirectLoops)) return;
   for (const auto& [known, run] : kActions)
     if (known == action) run();
   ldna_update_title();
-}
-
-void register_dna_figures() {
-  scene_settled.add(0, show_junction_again);
 }
 
 }  // namespace vortikal

@@ -26,6 +26,4 @@ void dna_panel_action(int action);
 /// kPostRecombination of DnaLoopType.
 void dna_make_pre_post(int which);
 
-void register_dna_figures();
-
 }  // namespace vortikal

@@ -156,6 +156,12 @@ void register_select_commands() {
   on_passive_motion([](int x, int y) {
     if (selecting() && mouse_turns_view()) mouseMoveSelect(x, y);
   });
+  lend_with_link([] { return std::pair(selection_actions, selection.state); },
+                 [](const auto& chosen) {
+                   selection_actions = chosen.first;
+                   for (SelectionAction& action : selection_actions) action.command.revive();
+                   start_selecting(chosen.second, chosen.second == kSelectionActions ? "c" : "bc");
+                 });
   add_reset_hook(ResetStep::Editing, select_reset);
 }
 

@@ -34,6 +34,7 @@ struct SelectionAction {
   KeptComponent component;
   std::string label;
   StoredLine command;
+  bool operator==(const SelectionAction&) const = default;
 };
 /// One for a component. They outlast `select off`.
 extern std::vector<SelectionAction> selection_actions;

@@ -108,6 +108,7 @@ void build_display() {
 }
 
 int mode_before = kViewing;
+bool had_actions = false;  ///< components of a graph of paths
 
 void edit_panel_enter() {
   end_borrowing();
@@ -116,6 +117,7 @@ void edit_panel_enter() {
   const int mode = interaction_mode();
   mode_before = mode == kRelaxing || mode == kPacedRelaxing ? mode : kViewing;
   set_interaction_mode(kEditing);
+  had_actions = select_state() == kSelectionActions;
   stop_selecting();
   set_manipulate_callbacks(true);
   restore_edit_action();
@@ -125,6 +127,7 @@ void edit_panel_leave() {
   set_manipulate_callbacks(false);
   // The user may have started something else meanwhile.
   if (interaction_mode() == kEditing) set_interaction_mode(mode_before);
+  if (had_actions && !selection_actions.empty()) execute_command("select on");
 }
 
 }  // namespace

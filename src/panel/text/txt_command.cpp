@@ -414,10 +414,14 @@ void txt_command(Line line) {
 void register_txt_commands() {
   register_command("txt", txt_command, kHarmless);
   add_reset_hook(ResetStep::Editing, txt_reset);
-  lend_to_files(txt_defaults);
-  lend_to_files(kept_styles);
-  lend_to_files(panel_in_view);
-  lend_to_files(txt_objects);
+  lend_with_link(txt_defaults);
+  lend_with_link(kept_styles);
+  lend_with_link(panel_in_view);
+  lend_with_link([] { return txt_objects; },
+                 [](const std::list<TxtObject>& texts) {
+                   txt_objects = texts;
+                   for (TxtObject& text : txt_objects) text.action.revive();
+                 });
   after_leaving_link.add(0, [] { std::erase_if(txt_objects, [](const TxtObject& o) { return o.action.outlived(); }); });
 }
 

@@ -11,7 +11,6 @@
 #include "app/shell/timers.h"
 #include "app/shell/windows.h"
 #include "command/trust.h"
-#include "core/borrowing.h"
 #include "core/link.h"
 #include "core/output.h"
 #include "core/program.h"
@@ -25,6 +24,8 @@
 #include "render/specials/special_options.h"
 
 namespace vortikal {
+
+Slot<void()> text_button_pressed;
 
 namespace {
 
@@ -246,11 +247,7 @@ void txt_run_action(const TxtObject& object) {
   }
   txt_wake();
   const StoredLine line = object.action;  // it may delete the object
-  std::optional<OwnWork> own;
-  if (const Borrower* borrower = scene_borrower(); borrower && borrower->text_button_pressed) {
-    borrower->text_button_pressed();
-    own.emplace(borrower);
-  }
+  text_button_pressed();
   std::optional<SilentScope> silence;
   if (object.is(kTxtSilent)) silence.emplace();
   line.run_at_click();

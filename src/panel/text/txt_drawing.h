@@ -1,11 +1,14 @@
 #pragma once
 
+#include "core/hooks.h"
 #include "core/vector.h"
 
 namespace vortikal {
 
 struct TxtObject;
 
+/// Called before a click on a button does its work.
+extern Slot<void()> text_button_pressed;
 /// Runs the object's command line as a click does: in its group it becomes the selected one.
 void txt_run_action(const TxtObject& object);
 /// Texts and the cursor are shown again, for as long as the mouse then stays still.

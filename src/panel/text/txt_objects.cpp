@@ -165,6 +165,23 @@ void txt_set_next_y(double y) {
   previous.y_fraction = y < 0;
 }
 
+std::list<TxtObject> left_by_link(const std::list<TxtObject>& now, const std::list<TxtObject>& lent,
+                                  const std::list<TxtObject>& users) {
+  const auto with_id = [](const std::list<TxtObject>& texts, int id) {
+    return std::ranges::find(texts, id, &TxtObject::id);
+  };
+  std::list<TxtObject> left;
+  for (const TxtObject& text : users) {
+    const bool was_there = std::ranges::find(lent, text) != lent.end();
+    const auto same = with_id(now, text.id);
+    if (!was_there) left.push_back(text);
+    if (was_there && same != now.end()) left.push_back(*same);
+  }
+  for (const TxtObject& text : now)
+    if (with_id(lent, text.id) == lent.end()) left.push_back(text);
+  return left;
+}
+
 void txt_reset() {
   txt_objects.clear();
   txt_defaults = {};

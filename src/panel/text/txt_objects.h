@@ -114,6 +114,9 @@ void txt_delete_group(std::string_view group);
 void txt_unselect_group(std::string_view group);
 /// The next object that stands below the one before is placed at this height instead.
 void txt_set_next_y(double y);
+/// The user's texts, as he has changed them beside the link's own, and what he has added.
+std::list<TxtObject> left_by_link(const std::list<TxtObject>& now, const std::list<TxtObject>& lent,
+                                  const std::list<TxtObject>& users);
 /// Deletes all and brings the start values back.
 void txt_reset();
 

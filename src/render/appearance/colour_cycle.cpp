@@ -84,7 +84,6 @@ Colour cyclic_hsv_to_rgb(double hue, double saturation, double value) {
 void register_colour_cycle() {
   register_command("cmode", cmode_command);
   add_reset_hook(ResetStep::DrawingMode, [] { hsv_to_rgb_hook = hsv_to_rgb; });
-  keep_over_shows(hsv_to_rgb_hook);
 }
 
 }  // namespace vortikal

@@ -12,6 +12,7 @@
 #include "command/reset.h"
 #include "command/trust.h"
 #include "core/belongings.h"
+#include "core/borrowing.h"
 #include "core/link.h"
 #include "core/output.h"
 #include "core/strings.h"
@@ -69,6 +70,7 @@ int& users_scmode() {
 /// What the colours of the present link stand in for.
 struct UsersColours {
   int scmode = users_scmode(), ccmode = par.ccmode;
+  unsigned layers = 0;  ///< that take them
   std::vector<Colour> components;
 };
 std::optional<UsersColours> users_colours;
@@ -132,11 +134,14 @@ void show_own_colours(unsigned layers) {
     const bool tubes = knot_drawing_mode & kTubeLayer, cylinders = knot_drawing_mode & kCylinderLayer;
     layers = (tubes || !cylinders) * kOwnOnTubes | (cylinders || !tubes) * kOwnOnCylinders;
   }
+  users_colours->layers |= layers;
   if (layers & kOwnOnTubes) users_scmode() = kOwnColours;  // through the glasses, tubes stay grey
   if (layers & kOwnOnCylinders) par.ccmode = kOwnColours;
 }
 unsigned layers_with_own_colours() {
   if (!users_colours) return 0;
+  const Borrower* borrower = scene_borrower();
+  if (borrower && borrower->hides_link) return users_colours->layers;  // the modes are the user's meanwhile
   return (users_scmode() == kOwnColours) * kOwnOnTubes | (par.ccmode == kOwnColours) * kOwnOnCylinders;
 }
 
@@ -272,7 +277,7 @@ void set_component_colours(const CommandWords& line) {
     chosen = colour_of_numbers(line, colour_at);
   }
   colour_components_by_hue();  // the others stay as they are seen
-  if (running_file_lines()) show_own_colours();
+  if (running_links_lines()) show_own_colours();
   colour_mode() = kOwnColours;
   // Components to come can have their colours already.
   const ComponentRange ends = all ? *range : range->ordered();
@@ -282,7 +287,7 @@ void set_component_colours(const CommandWords& line) {
   else if (par.verbose >= 2)
     output_textf("setting colour of component #%d to %s\n", low, chosen.description.c_str());
   for (int k = low; k <= high; ++k) set_colour(k, chosen.colour);
-  if (!users_colours || running_file_lines()) return;
+  if (!users_colours || running_links_lines()) return;
   (&colour_mode() == &par.scmode ? users_colours->scmode : users_colours->ccmode) = kOwnColours;
   for (int k = low; k <= std::min(high, int(users_colours->components.size()) - 1); ++k)
     users_colours->components[k] = chosen.colour;
@@ -329,10 +334,10 @@ void register_component_colours() {
   register_command("colour,color", colour_command,
                    [](const CommandWords& line) { return line.word(1) != "set" && line.word(1) != "show"; });
   register_command("mcyl", set_component_radii, kHarmless);
-  lend_to_files(component_radii);
+  lend_with_link(component_radii);
   register_belonging({.forget = give_back_users_colours});  // copies of the link hold its own by themselves
   add_reset_hook(ResetStep::DrawSwitches, [] {
-    if (reset_is_users()) component_radii = false;  // files hold them only while it is on
+    component_radii = false;
     if (par.auto_colour) spread_hues();
   });
 }

@@ -162,41 +162,6 @@ void reset_gl_options() {
   glColorMask(true, true, true, true);
 }
 
-/// What the user has chosen of GL's ways to paint.
-struct PaintState {
-  std::array<bool, 3> enabled{};
-  std::array<GLint, 6> values{};
-  bool silhouette = false;
-  bool operator==(const PaintState&) const = default;
-};
-constexpr GLenum kSwitches[] = {GL_BLEND, GL_CULL_FACE, GL_DEPTH_TEST};
-PaintState paint_state() {
-  PaintState state{.silhouette = settings.silhouette};
-  if (!program.graphics) return state;
-  const CurrentWindow current(windows[kViewWindow].id);
-  for (std::size_t k = 0; k < state.enabled.size(); ++k) state.enabled[k] = glIsEnabled(kSwitches[k]);
-  auto& [source, destination, depth, shading, front, back] = state.values;
-  glGetIntegerv(GL_BLEND_SRC, &source), glGetIntegerv(GL_BLEND_DST, &destination);
-  glGetIntegerv(GL_DEPTH_FUNC, &depth), glGetIntegerv(GL_SHADE_MODEL, &shading);
-  GLint modes[2];
-  glGetIntegerv(GL_POLYGON_MODE, modes);
-  front = modes[0], back = modes[1];
-  return state;
-}
-void put_back_paint_state(const PaintState& state) {
-  set_silhouette(state.silhouette);
-  if (!program.graphics) return;
-  const CurrentWindow current(windows[kViewWindow].id);
-  for (std::size_t k = 0; k < state.enabled.size(); ++k) enable(kSwitches[k], state.enabled[k]);
-  const auto& [source, destination, depth, shading, front, back] = state.values;
-  glBlendFunc(source, destination);
-  glDepthFunc(depth);
-  set_flat_shading(shading == GL_FLAT);
-  glPolygonMode(GL_FRONT, front), glPolygonMode(GL_BACK, back);
-  settings.blending_on = state.enabled[0];
-  settings.blend_source = source, settings.blend_destination = destination;
-}
-
 }  // namespace
 
 std::string format_knot_drawing_mode() {
@@ -262,10 +227,9 @@ void register_render_state_commands() {
   register_command("mode", mode_command, [](const CommandWords& line) { return line.count() < 2; });
   register_command("zfunction,zfunc", set_depth_function);
   register_command("zbuffer,zbuff", [](const CommandWords& line) { set_depth_test(line.integer(1)); });
-  lend_to_files(knot_drawing_mode);
+  lend_with_link(knot_drawing_mode);
   add_reset_hook(ResetStep::DrawingMode, [] { knot_drawing_mode = kTubeLayer; });
   add_reset_hook(ResetStep::Materials, reset_gl_options);
-  keep_over_shows(paint_state, put_back_paint_state);
   on_graphics_start(reset_gl_options);
   add_reset_hook(ResetStep::ShadeModel, [] { set_flat_shading(false); });
 }

@@ -86,31 +86,6 @@ void reset_lights() {
   set_light_enabled(0, true);
 }
 
-struct LightState {
-  std::vector<LightRecord> lights;
-  int two_sided = 0, local = 0;
-  bool operator==(const LightState&) const = default;
-};
-LightState light_state() {
-  LightState state{.lights = lights};
-  if (!program.graphics) return state;
-  const CurrentWindow current(windows[kViewWindow].id);
-  glGetIntegerv(GL_LIGHT_MODEL_TWO_SIDE, &state.two_sided);
-  glGetIntegerv(GL_LIGHT_MODEL_LOCAL_VIEWER, &state.local);
-  return state;
-}
-void put_back_lights(const LightState& state) {
-  if (!program.graphics) return;
-  const CurrentWindow current(windows[kViewWindow].id);
-  lights = state.lights;
-  for (int i = 0; i < std::ssize(lights); ++i) {
-    hand_to_gl(i);
-    (lights[i].on ? glEnable : glDisable)(GLenum(GL_LIGHT0 + i));
-  }
-  glLightModeli(GL_LIGHT_MODEL_TWO_SIDE, state.two_sided);
-  glLightModeli(GL_LIGHT_MODEL_LOCAL_VIEWER, state.local);
-}
-
 // The words of `light`. Without numbers they tell the present ones.
 
 struct LightPart {
@@ -307,7 +282,6 @@ void register_lighting_commands() {
     if (program.graphics) glop_command({"glop", "reset"});
     reset_lights();
   });
-  keep_over_shows(light_state, put_back_lights);
   on_graphics_start(reset_lights);
 }
 

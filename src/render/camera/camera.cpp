@@ -484,27 +484,6 @@ void window_reshaped(int width, int height) {
   same_size ? reload_projection() : apply_projection();
 }
 
-/// What `reset_camera` changes beside parameters.
-struct Camera {
-  Matrix4 lookat;
-  int projection_mode;
-  Vector3 ortho_half_extents;
-  double near, far, rotation, pixel_aspect_x, pixel_aspect_y;
-  bool operator==(const Camera&) const = default;
-};
-Camera camera() {
-  return {view.base_matrix,     view.projection_mode,   view.ortho_half_extents, view.perspective_near,
-          view.perspective_far, view.viewport_rotation, view.pixel_aspect_x,     view.pixel_aspect_y};
-}
-void put_back_camera(const Camera& old) {
-  view.projection_mode = old.projection_mode, view.ortho_half_extents = old.ortho_half_extents;
-  view.perspective_near = old.near, view.perspective_far = old.far, view.viewport_rotation = old.rotation;
-  view.pixel_aspect_x = old.pixel_aspect_x, view.pixel_aspect_y = old.pixel_aspect_y;
-  use_lookat(old.lookat);
-  distance_source = par.v_dist;
-  reload_projection();
-}
-
 void push_view() {
   refresh_view_matrices();  // OpenGL doesn't tell them when the first to ask does so between glBegin and glEnd
   glPushMatrix();
@@ -527,7 +506,6 @@ void register_view_commands() {
   register_command("vpproject,vpp", vpproject_command);
   register_command("vpunproject,vpunp", vpunproject_command);
   add_reset_hook(ResetStep::Camera, reset_camera);
-  keep_over_shows(camera, put_back_camera);
   on_graphics_start(start_camera);
   reshape_hooks.add(0, window_reshaped);
   on_draw(DrawStep::PushView, push_view);

@@ -318,9 +318,8 @@ void register_rotation_commands() {
   register_command("viewmatrix", viewmatrix_command);
   register_command("aug8", aug8_command);
   register_command("triv,trivalent", triv_command);
-  lend_to_files(view.rotation_matrix);
-  lend_to_files(angle_unit);
-  keep_over_shows(angle_unit);
+  lend_with_link(view.rotation_matrix);
+  lend_with_link(angle_unit);
   add_reset_hook(ResetStep::Trackball, [] { angle_unit = 1; });
   add_reset_hook(ResetStep::Camera, [] { rotate_view("identity"); });
   on_key(InputStep::View, show_from_front_at_home_key);

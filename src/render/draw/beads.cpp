@@ -119,7 +119,6 @@ struct HeadMode {
   double beads = 0, period = 10.8;  ///< beads in so many seconds
   double start = 0;
   StoredLine completion;
-  bool operator==(const HeadMode&) const = default;
 };
 HeadMode head;
 
@@ -296,7 +295,6 @@ void register_beads() {
   register_command("grid", grid_command);
   add_reset_hook(ResetStep::DrawTables, reset_arrow_params);
   add_reset_hook(ResetStep::DrawSwitches, [] { head.on = false; });
-  keep_over_shows(head);
   add_reset_hook(ResetStep::Others, resetBeadDlist);
 }
 

@@ -116,7 +116,6 @@ int breakup_version() {
 void register_breakup() {
   register_command("breakup", set_break_up_stuff);
   add_reset_hook(ResetStep::DrawFunction, [] { set_breakup_mode(1); });
-  keep_over_shows([] { return settings.mode; }, set_breakup_mode);
 }
 
 }  // namespace vortikal

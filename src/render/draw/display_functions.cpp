@@ -45,7 +45,6 @@ struct DisplaySettings {
   decltype(par.background) background_before_glow = 0;
   bool clear_colour = true, clear_depth = true;
   bool clear_after_trackball = false, clear_once_request = false;
-  bool operator==(const DisplaySettings&) const = default;
 };
 DisplaySettings settings;
 
@@ -349,8 +348,6 @@ void register_display_functions() {
   register_command("nonprop", set_nonprop_scale);
   register_command("background", background_command);
   add_reset_hook(ResetStep::DisplayFunction, reset_display);
-  keep_over_shows(settings);
-  keep_over_shows(view.nonprop_scale);
   on_draw(DrawStep::Clear, clear_buffers);
   on_draw(DrawStep::Scene, draw_scene);
   on_draw(DrawStep::Silhouette, draw_silhouette_pass);

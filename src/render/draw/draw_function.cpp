@@ -8,6 +8,7 @@
 
 #include "app/shell/display.h"
 #include "app/shell/windows.h"
+#include "command/lending.h"
 #include "command/reset.h"
 #include "core/kept.h"
 #include "core/link.h"
@@ -177,7 +178,7 @@ void register_draw_commands() {
   register_command("draw", draw_command);
   const auto start = [] { set_draw_function(program.graphics ? "normal" : "nothing"); };
   add_reset_hook(ResetStep::DrawFunction, start);
-  keep_over_shows([] { return current; }, [](const std::string& name) { set_draw_function(name); });
+  lend_with_link([] { return current; }, [](const std::string& name) { set_draw_function(name); });
   on_graphics_start(start);
 }
 

@@ -44,7 +44,6 @@ struct Operator {
 struct CalcNode {
   const Operator* op = nullptr;
   double number = 0;
-  bool operator==(const CalcNode&) const = default;
 };
 
 struct RadiusProgram {
@@ -239,11 +238,6 @@ void register_radius_functions() {
   colours.follow = surface_colours_follow;
   register_belonging(colours);
   add_reset_hook(ResetStep::DrawFunction, surface_reset_functions);
-  keep_over_shows([] { return surface.program; },
-                  [](const std::vector<CalcNode>& program) {
-                    surface.program = program;
-                    ++version;
-                  });
 }
 
 }  // namespace vortikal

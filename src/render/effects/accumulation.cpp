@@ -29,7 +29,6 @@ namespace {
 struct AccumSettings {
   double decay = 1, accum = 1, result = 1;
   bool accbuff_on = false;
-  bool operator==(const AccumSettings&) const = default;
 };
 AccumSettings settings;
 double depth = 0;  ///< in front of which the frame stays as it is, from 0 (nothing does) to 1
@@ -144,7 +143,6 @@ void register_accbuff_commands() {
   register_command("accbuffer,accbuff,accb", accbuff_command);
   register_condition("accbuffon", [] { return double(settings.accbuff_on); });
   add_reset_hook(ResetStep::Textures, accbuff_reset);
-  keep_over_shows(settings);
   on_draw(DrawStep::Accumulation, accbuff_frame);
 }
 

@@ -401,24 +401,9 @@ void glsl_bead_uniforms(int bead) {
   upload(vec3("Offset", scale * link.position[bead] + drift));
 }
 
-namespace {
-
-struct KeptShader {
-  std::optional<ShaderState> state;
-  std::pair<int, int> changes;
-  bool operator==(const KeptShader& other) const { return changes == other.changes; }
-};
-
-}  // namespace
-
 void register_shader_commands() {
   register_command("glsl", glsl_command);
   add_reset_hook(ResetStep::Textures, glsl_release);
-  keep_over_shows(
-      [] {
-        return KeptShader{shader, {version, values}};
-      },
-      [](const KeptShader& old) { shader = old.state, ++version; });
   on_draw(DrawStep::Prepare, glsl_animate_offset);
 }
 

@@ -8,6 +8,7 @@
 #include "app/shell/modes.h"
 #include "app/shell/windows.h"
 #include "command/command.h"
+#include "command/lending.h"
 #include "command/options.h"
 #include "command/reset.h"
 #include "core/geometry.h"
@@ -179,7 +180,7 @@ void register_clip_plane() {
     plane = {};
     handle = {};
   });
-  keep_over_shows(plane);
+  lend_with_link(plane);
 }
 
 }  // namespace vortikal

@@ -240,7 +240,6 @@ bool beads_are_coloured() {
 void register_coloured_beads() {
   register_command("cbc,CBC", cbc_command);
   add_reset_hook(ResetStep::DrawSwitches, [] { mode_on = false; });
-  keep_over_shows(mode_on);
   register_knot_section({"CBC1", read_cbc_section, write_cbc_section});
   draw_coloured_beads = draw_cbc;
   Belonging values = bead_values<records>();

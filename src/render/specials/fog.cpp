@@ -118,14 +118,10 @@ FogFromElsewhere::~FogFromElsewhere() {
 
 namespace {
 
-bool fog_on() {
-  const CurrentWindow view(program.graphics ? windows[kViewWindow].id : 0);
-  return program.graphics && glIsEnabled(GL_FOG);
-}
-void switch_fog(bool on) {
+void end_fog() {
   if (!program.graphics) return;
   const CurrentWindow view(windows[kViewWindow].id);
-  (on ? glEnable : glDisable)(GL_FOG);
+  glDisable(GL_FOG);
 }
 
 }  // namespace
@@ -135,8 +131,7 @@ void register_fog() {
   on_draw(DrawStep::BeforeScene, [] {
     if (glIsEnabled(GL_FOG)) use_fog_colour();
   });
-  add_reset_hook(ResetStep::DrawSwitches, [] { switch_fog(false); });
-  keep_over_shows(fog_on, switch_fog);
+  add_reset_hook(ResetStep::DrawSwitches, end_fog);
 }
 
 }  // namespace vortikal

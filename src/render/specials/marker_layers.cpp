@@ -39,7 +39,6 @@ struct TessState {
   Vector3 offset{0, 0, -22};  ///< to the right, up and to the viewer
   Colour colour{0, 0, 0};
   bool component_colours = false;
-  bool operator==(const TessState&) const = default;
 };
 TessState tess;
 constexpr const char* kRuleNames[] = {"odd", "non zero", "positive", "negative", "abs >= 2"};
@@ -237,7 +236,6 @@ void set_tessellation_mode(int rule) {
 void register_marker_layers() {
   register_command("tess", tess_command);
   add_reset_hook(ResetStep::DrawSwitches, reset_tess_params);
-  keep_over_shows(tess);
   register_draw_layer(kTessellatedLayer, draw_tessellated_layer);
   register_draw_layer(kAnchorLayer, draw_anchor_layer);
   register_draw_layer(kEndLayer, draw_end_markers);

@@ -32,7 +32,6 @@ struct SceneString {
   int group = 0, font = 0;
   Vector3 position = {};       ///< of group 0, in coordinates of the look-at
   std::string x = {}, y = {};  ///< of group 1
-  bool operator==(const SceneString&) const = default;
 };
 std::array<SceneString, 20> strings;
 char blank = '\0';  ///< stands for a blank in texts of `nstring`
@@ -237,7 +236,6 @@ void register_scene_strings() {
   on_passive_motion(follow_mouse);
   add_reset_hook(ResetStep::Readouts, [] { blank = '\0'; });
   add_reset_hook(ResetStep::Specials, clear_scene_strings);
-  keep_over_shows(strings);
 }
 
 }  // namespace vortikal

@@ -199,9 +199,9 @@ void emit_view_normal() {
 void register_specials_commands() {
   register_command("special,spec,spe", special_command, kHarmless);
   register_command("show", show_command, kHarmless);
-  lend_to_files(special_modes);
-  lend_to_files(pushed);
-  lend_to_files(grid_raise);
+  lend_with_link(special_modes);
+  lend_with_link(pushed);
+  lend_with_link(grid_raise);
   add_reset_hook(ResetStep::Specials, [] {
     set_special_mode({});
     grid_raise = 0;

@@ -255,9 +255,7 @@ void register_special_options() {
   gl_point_colour = gl_text_colour;
   register_command("3dop,3doptions,set", set_3d_option);
   add_reset_hook(ResetStep::Readouts, [] { label_offset = {}; });
-  keep_over_shows(label_offset);
   add_reset_hook(ResetStep::Specials, [] {
-    if (!reset_is_users()) return;
     reset_line_defaults();
     reset_3d_options();
   });

@@ -41,7 +41,6 @@ struct SphereLook {
   int refinement = 2;  ///< of the icosahedron, 0 to 7
   int parallels = 9, meridians = 20;
   double first_parallel = 10;  ///< degrees from the pole
-  bool operator==(const SphereLook&) const = default;
 };
 SphereLook look;
 WindowDisplayList cage, wire, solid;
@@ -227,14 +226,8 @@ void build_utility_sphere_panel(unsigned panels, unsigned subpanels, double x, d
 
 void register_utility_sphere() {
   register_command("sphere", sphere_set);
-  lend_to_files(utility_sphere);  // `bend' moves it
+  lend_with_link(utility_sphere);  // `bend' moves it
   add_reset_hook(ResetStep::Specials, reset_utility_sphere);
-  keep_over_shows(utility_sphere);
-  keep_over_shows([] { return look; },
-                  [](const SphereLook& users) {
-                    look = users;
-                    lists_changed();
-                  });
   on_draw(DrawStep::Prepare, sphere_panel_changed);
   register_special_item(kSpecialSphere, ItemLight::Lit, draw_lit_sphere);
   register_special_item(kSpecialSphere, ItemLight::Flat, draw_sphere_lines);

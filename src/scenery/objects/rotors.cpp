@@ -340,13 +340,6 @@ void register_rotor_commands() {
   on_relax_step(RelaxStep::Rotors, rotor_step);
   register_special_item(kSpecialRotors, ItemLight::Flat, rotor_draw_all);
   add_reset_hook(ResetStep::Others, rotor_reset);
-  add_option_over_show({[] { return std::any(rotors); },
-                        [](const std::any& old, const std::any& present) {
-                          const auto& users = std::any_cast<const std::vector<Rotor>&>(old);
-                          if (rotors.size() != std::any_cast<const std::vector<Rotor>&>(present).size()) return;
-                          rotors = users;
-                          made_some |= !rotors.empty();
-                        }});
 }
 
 }  // namespace vortikal

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "command/lending.h"
 #include "command/options.h"
 #include "command/reset.h"
 #include "construct/shaping/transform.h"
@@ -138,22 +139,24 @@ struct SceneryState {
   std::vector<SceneryObject> objects = scenery_objects;
   ScenerySettings settings = scenery;
   decltype(point_in_obstacle) obstacles = point_in_obstacle;
+
+  /// What moves and grows stays the same.
+  bool operator==(const SceneryState& other) const {
+    const auto thing = [](const SceneryObject& object) { return std::tuple(object.id, object.eobj, object.picture); };
+    return settings.shown == other.settings.shown && std::ranges::equal(objects, other.objects, {}, thing, thing);
+  }
 };
-/// The pictures of the knots in a graph go with it, but where the user had nothing, what he has added since stays.
-void put_back_scenery(const std::any& old, const std::any& present) {
-  const auto& users = std::any_cast<const SceneryState&>(old);
-  const std::size_t shown = std::any_cast<const SceneryState&>(present).objects.size();
-  if (users.objects.empty() && scenery_objects.size() != shown) return;
-  scenery_objects = users.objects;
-  scenery = users.settings;
-  point_in_obstacle = users.obstacles;
-}
 
 }  // namespace
 
 void register_scenery() {
   add_reset_hook(ResetStep::Others, scenery_reset);
-  add_option_over_show({[] { return std::any(SceneryState()); }, put_back_scenery});
+  lend_with_link([] { return SceneryState(); },
+                 [](const SceneryState& state) {
+                   scenery_objects = state.objects;
+                   scenery = state.settings;
+                   point_in_obstacle = state.obstacles;
+                 });
   on_relax_step(RelaxStep::SceneryDynamics, scenery_dynamics_step);
   scenery_shift_with_knot = shift_with_knot;
 }

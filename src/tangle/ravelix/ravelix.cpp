@@ -2,6 +2,8 @@
 
 #include <filesystem>
 #include <numeric>
+#include <optional>
+#include <utility>
 
 #include "command/arguments.h"
 #include "command/command.h"
@@ -35,6 +37,7 @@ bool Ravelix_legacy = true;
 namespace {
 
 std::vector<std::string> lastCommands;
+std::optional<RavelixState> users_question;  ///< while a line of a stranger's link has asked another
 
 /// Both fractions are in lowest terms.
 bool can_solve() {
@@ -193,6 +196,7 @@ void solve_tangle_equation2() {
   if (!solver_script.empty()) {  // else the question is refused, and what is shown stays
     forget_solution();
     end_borrowing();  // before the first text of the answer
+    hide_link_settings();
   }
   show_answer(arguments);
   if (r.num_solutions == 0) hide_browse_buttons();
@@ -218,9 +222,15 @@ void randomize_tangle_solver2() {
 
 void register_ravelix_commands() {
   register_command(
-      "tsolver,ravelix,rave", [](const CommandWords& line) { run_with_own_rights([&] { tsolver_command(line); }); },
+      "tsolver,ravelix,rave",
+      [](const CommandWords& line) {
+        if (secure_level() >= 2 && running_links_lines() && !users_question) users_question = tangle_solver;
+        run_with_own_rights([&] { tsolver_command(line); });
+      },
       only_numbers);
-  lend_to_files(tangle_solver);
+  after_leaving_link.add(0, [] {
+    if (users_question) tangle_solver = *std::exchange(users_question, std::nullopt);
+  });
   register_path_graph_files();
 }
 

@@ -143,7 +143,8 @@ void ravelix_guipref_save(std::string& lines) {
 }  // namespace
 
 void tsolver_load_zoo(int kind) {
-  end_borrowing();  // takes the texts of a graph away; the user's own stay with his link
+  end_borrowing();
+  hide_link_settings();  // such as the texts of a graph; the user's own stay with his link
   for (const char* line : {"go 0", "sphere off", "colour off", "select off", "scenery off", "mode s"})
     execute_command(line);
   if (interaction_mode() != kViewing) set_interaction_mode(kViewing);

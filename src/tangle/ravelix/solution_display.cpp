@@ -1,10 +1,8 @@
 #include "tangle/ravelix/solution_display.h"
 
 #include <algorithm>
-#include <any>
 #include <array>
 #include <cmath>
-#include <memory>
 #include <string>
 #include <utility>
 #include <vector>
@@ -15,10 +13,9 @@
 #include "app/shell/modes.h"
 #include "app/shell/windows.h"
 #include "command/command.h"
+#include "command/lending.h"
 #include "command/parameters.h"
 #include "command/reset.h"
-#include "command/trust.h"
-#include "core/belongings.h"
 #include "core/borrowing.h"
 #include "core/kept.h"
 #include "core/link.h"
@@ -84,66 +81,37 @@ struct PictureCamera {
   const FrontView front{kFov};
 };
 
-struct Look {
-  double cyl_rad = 0, cradius = 0, sradius = 0, vscale = 0;
-  SpecialModes items = 0;
-  int fixcofm = 0;
-  UtilitySphere around = {};
-
-  void put_radii() const { par.cyl_rad = cyl_rad, par.cradius = cradius, par.sradius = sradius; }
+struct Radii {
+  double cyl_rad = par.cyl_rad, cradius = par.cradius, sradius = par.sradius;
 };
-Look before, lent;
+Radii before, lent;
+SpecialModes items_before = 0;
 
-Look present_look() {
-  return {par.cyl_rad, par.cradius, par.sradius, par.vscale, special_modes, par.fixcofm, utility_sphere};
-}
 void note_look() {
-  before = lent = present_look();
+  before = lent = {};
+  items_before = special_modes;
 }
 void lend_radius(double radius) {
   param_set("cyl-rad", radius);
-  lent = present_look();
+  lent = {};
 }
+bool shows_message = false;  ///< in place of the quarters, and perhaps a button below it
 /// What the user has set meanwhile stays.
-void give_radii_back() {
+void close_display() {
   if (par.cyl_rad == lent.cyl_rad) par.cyl_rad = before.cyl_rad;
   if (par.cradius == lent.cradius) par.cradius = before.cradius;
   if (par.sradius == lent.sradius) par.sradius = before.sradius;
-}
-bool shows_message = false;  ///< in place of the quarters, and perhaps a button below it
-void close_display() {
-  give_radii_back();
   if (interaction_mode() == kQuadrants) set_interaction_mode(kViewing);
   execute_command("nstring");
   if (!std::exchange(shows_message, false)) return;
   execute_command("txt init");
-  special_modes |= before.items;
-}
-double fetched_vscale = 0;  ///< unless the user has zoomed since
-
-/// How a tangle was shown last. It belongs to the link, and all copies of that share it.
-std::shared_ptr<Look> fetched_tangle;
-int tangle_number = 0;  ///< `link_number` since then
-
-void show_sphere(const Look& look) {
-  special_modes = (special_modes & ~kSpecialSphere) | (look.items & kSpecialSphere);
-}
-void give_up_fetched_tangle() {
-  if (fetched_tangle) *fetched_tangle = present_look();
-  free_relaxed_part();
-  give_radii_back();
-  if (par.vscale == fetched_vscale) par.vscale = before.vscale;
-  par.fixcofm |= before.fixcofm;
-  if (!((special_modes ^ lent.items) & kSpecialSphere)) show_sphere(before);
-  if (lent.around != before.around && utility_sphere.centre == lent.around.centre) utility_sphere = before.around;
+  special_modes |= items_before;
 }
 /// The quarters, or a text that tells why there are none. On the page Export a picture is made of them.
 constexpr Borrower kDisplay{.give_back = close_display,
                             .ends_at = kNewLink | kLinkEdited | kPageLeft,
                             .own_panels = panel_mask(kRavelixPanel) | panel_mask(kExportPanel),
                             .hides_link = true};
-/// The tangle of one quarter as the user's link, with its strands' radius and its sphere, on whatever page he works on.
-constexpr Borrower kFetchedTangle{.give_back = give_up_fetched_tangle, .ends_at = kNewLink, .outlasts_undo = true};
 
 std::string row_place(int row) {
   const std::string y = std::to_string(texts.y[row]);
@@ -390,15 +358,12 @@ void tsolver_get(const CommandWords& line) {
     const bool automatic = ravelix_autoset_sphere_radius || tangle_solver.mode == 2;
     const double sphere_radius = automatic ? quadrant->circle_radius : ravelix_autoset_sphere_radius_value;
     const auto show = [left, centre = quadrant->circle_centre, sphere_radius, tube = quadrant->strand_radius] {
-      if (borrow_scene(kFetchedTangle)) note_look();
+      const LinkSettings of_tangle;
       if (left) utility_sphere = {centre, sphere_radius};
-      lend_radius(tube);
+      param_set("cyl-rad", tube);
       zoom_out_for_link(0.87, 0.87);
-      fetched_vscale = par.vscale;
       execute_command(left ? "sphere on" : "sphere off");
-      lent.items = special_modes;
-      fetched_tangle = std::make_shared<Look>();
-      tangle_number = link_number;
+      execute_command("fixcofm=f");
     };
     end_borrowing();
     set_interaction_mode(kViewing);
@@ -411,39 +376,11 @@ void tsolver_get(const CommandWords& line) {
     static int gets = 0;
     if (gets++ < kHints) output_text("\n\nMore options to control the dynamics can be found on the `Dyna' panel.\n\n");
   }
-  execute_command("fixcofm=f");
   execute_command("glue init");
 }
 
-void show_tangle_again() {
-  if (!fetched_tangle || tangle_number != link_number || scene_borrower()) return;
-  if (!mouse_turns_view() || interaction_mode() == kEditing) return;
-  borrow_scene(kFetchedTangle);
-  note_look();
-  const Look& look = *fetched_tangle;
-  look.put_radii();
-  lent = look;
-  zoom_out_for_link(0.87, 0.87);
-  fetched_vscale = par.vscale;
-  par.fixcofm = look.fixcofm;
-  show_sphere(look);
-  if (look.items & kSpecialSphere) utility_sphere = look.around;
-}
-
 void register_solution_display() {
-  add_reset_hook(ResetStep::Others, [] {
-    if (!reset_is_users()) return;
-    fetched_tangle = nullptr;
-    tangcalc_scale = kStartScale;
-  });
-  register_belonging({.forget = [] { fetched_tangle = nullptr; },
-                      .copy = [] { return fetched_tangle ? std::any(fetched_tangle) : std::any(); },
-                      .add =
-                          [](const std::any& copy, int first_bead) {
-                            if (first_bead > 0) return;
-                            fetched_tangle = std::any_cast<std::shared_ptr<Look>>(copy);
-                            tangle_number = link_number;
-                          }});
+  add_reset_hook(ResetStep::Others, [] { tangcalc_scale = kStartScale; });
   register_interaction_mode(kQuadrants, {.enter = enter_quadrants,
                                          .leave = leave_quadrants,
                                          .display = tangle_solution2_display_function,

@@ -17,8 +17,6 @@ void add_solution_text(const CommandWords& line);
 void add_equation_box(const CommandWords& line);
 /// get ul, ur, ll or lr: makes the tangle in a quarter the link.
 void tsolver_get(const CommandWords& line);
-/// With its own tubes and sphere, when a solution, a zoo or `undo` has given the view back to it.
-void show_tangle_again();
 
 /// Seen from farther away, when the link reaches beyond these parts of the way from the middle of the view to its
 /// edges, as the camera stands after a reset.
