@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
-#include <cstdlib>
 #include <optional>
 #include <string>
 #include <tuple>
@@ -290,14 +289,9 @@ void fancy_option(const CommandWords& line) {
 
 std::string name_below_figure() {
   if (!postscript_options.name_label || par.psfscale < 0.1) return {};
-  // The files of the tables are called as their knots: 7.4, ms/6.3.2, 4.1* for a mirror image.
+  // A file that was loaded as its mirror image, or reflected since, is called so.
   const std::string file = string_replace_all(link_file_name.substr(link_file_name.rfind('/') + 1), "_", ".");
-  if (!link.name.empty() && file != link.name + "*") return link.name;
-  if (file.find_first_not_of("0123456789.*") != file.npos) return {};
-  // The middle one of three numbers tells the components. An edit may have left fewer.
-  const std::vector<std::string> numbers = string_split(file, ".*");
-  const int components = numbers.size() == 3 ? std::atoi(numbers[1].c_str()) : 1;
-  return link.component_count == components ? file : "";
+  return !link.name.empty() && file == link.name + "*" ? file : link.name;
 }
 void write_name_label(OutputFile& file, const PagePlace& place) {
   const std::string name = name_below_figure();

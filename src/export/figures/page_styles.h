@@ -13,7 +13,7 @@ namespace vortikal {
 
 enum class PagePath { Clip, Frame, EvenOddClip };
 void write_page_path(OutputFile& file, PagePath which);
-/// The link's name, or a table's name for it, when it is wanted; else empty.
+/// The link's name when it has one and it is wanted; else empty.
 std::string name_below_figure();
 void write_name_label(OutputFile& file, const PagePlace& place);
 /// Widen the drawing's extent by what its frame, its background and its discs need.

@@ -382,9 +382,7 @@ TEST_F(Figure, NamesAreTakenAsTheyAre) {
   EXPECT_EQ(std::distance(std::filesystem::directory_iterator("."), {}), 3);
   type("psop name on");
   for (const auto& [lines, label] : {std::pair{"name \"Knoten (7-4) für Anna\"", "Knoten (7-4) für Anna"},
-                                     {"load 8.19; alternate", ""},
-                                     {"load 7.4", "7.4"},
-                                     {"reflect x", "7.4*"},
+                                     {"load 7.4", ""},
                                      {"load mscl/5.2*", "5.2*"}}) {
     type(lines);
     type("psout k");
