@@ -285,10 +285,10 @@ Vector3 lattice_origin() {
 }
 IntVector3 site_at(const Vector3& place) {
   // Centring may show the sites half a step below whole numbers, which then mean them, too.
-  constexpr double kJustOverHalf = 0.51;
+  constexpr double kJustOverHalf = 0.51, kFarthest = 1e8;  // so that sums stay in range
   const Vector3 site = place - lattice_origin();
-  return ivec_from_vec(
-      {std::ceil(site.x - kJustOverHalf), std::ceil(site.y - kJustOverHalf), std::ceil(site.z - kJustOverHalf)});
+  const auto whole = [&](double x) { return std::clamp(std::ceil(x - kJustOverHalf), -kFarthest, kFarthest); };
+  return ivec_from_vec({whole(site.x), whole(site.y), whole(site.z)});
 }
 
 void register_shown_knot() {
