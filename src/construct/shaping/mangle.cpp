@@ -1,6 +1,7 @@
 #include "construct/shaping/mangle.h"
 
 #include <algorithm>
+#include <cmath>
 #include <exception>
 #include <numeric>
 #include <string>
@@ -142,9 +143,10 @@ std::vector<Passage> flat_passages() {
   CrossingSearch search;
   const auto add = [&](int cylinder, int other, int partner) {
     const Vector3 &a = link.position[cylinder], &b = link.position[link.next[cylinder]];
-    double along = 0;
+    double along = 0;  // in the picture
     segments_cross(a, b, link.position[other], link.position[link.next[other]], nullptr, &along);
-    found.push_back({cylinder, std::clamp(along / vec_dist(a, b), 0.001, 0.999), partner});
+    const double length = std::hypot(b.x - a.x, b.y - a.y);
+    found.push_back({cylinder, std::clamp(length > 0 ? along / length : 0, 0.001, 0.999), partner});
   };
   for (const CrossingPair& pair : search.find(link.position)) {
     const int n = int(found.size());
