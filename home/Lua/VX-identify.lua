@@ -142,10 +142,36 @@ local function findLinked (parts, size, from, chosen)
   end
 end
 
+-- The components, those together that their linking numbers hold together.
+local function linkedComponents ()
+  if not components then readDiagram () end
+  local met, numbers, parts = {}, {}, {}  -- the first component through each crossing; by pairs of components
+  for k, passages in ipairs (components) do
+    parts[k] = {k}
+    for _, passage in ipairs (passages) do
+      local crossing = passage[1]
+      local first = met[crossing] or k
+      met[crossing] = first
+      if first ~= k then numbers[first * count + k] = (numbers[first * count + k] or 0) + signs[crossing] end
+    end
+  end
+  for pair, number in pairs (numbers) do
+    local a, b = parts[(pair - 1) // count], parts[(pair - 1) % count + 1]
+    if number ~= 0 and a ~= b then
+      for _, k in ipairs (b) do a[#a + 1], parts[k] = k, a end
+    end
+  end
+  local whole = {}
+  for k, part in ipairs (parts) do
+    if part[1] == k then whole[#whole + 1] = union {part} end
+  end
+  table.sort (whole, function (a, b) return a[1] < b[1] end)
+  return whole
+end
+
 -- The parts that the link falls into.
 local function takeApart ()
-  local parts = {}
-  for k = 1, count do parts[k] = {k} end
+  local parts = linkedComponents ()
   while #parts > 1 and not areApart (parts) do
     local size, linked = 1, nil
     repeat
