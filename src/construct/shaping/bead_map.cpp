@@ -30,7 +30,7 @@ std::vector<Vector3> mapped_places(const SpaceMap& map) {
 /// Divides the images of cylinders into pieces that are nearly straight.
 struct Bending {
   const SpaceMap& map;
-  double large;                                ///< a gap of this size tears the link
+  double size;                                 ///< of the link's image; a gap of a tenth of it tears the link
   static constexpr int kMostPoints = 300'000;  ///< with more it would take too long to look for strands in the way
   int points = 0;
   bool torn = false;
@@ -39,15 +39,14 @@ struct Bending {
   void divide(const Vector3& a, const Vector3& b, const Vector3& image_a, const Vector3& image_b,
               std::vector<Vector3>& inner, int depth = 0) {
     constexpr int kDeepest = 9;
-    constexpr double kFlat = 0.001;  // of the length
-    const double length = vec_dist(image_a, image_b);
+    const double length = vec_dist(image_a, image_b), flat = std::min(1e-3 * length, 1e-5 * size);
     const auto bends = [&](double at) {
-      return point_segment_distance(map(vec_lerp(a, b, at)), image_a, image_b) > kFlat * length;
+      return point_segment_distance(map(vec_lerp(a, b, at)), image_a, image_b) > flat;
     };
     const auto tears = [&] { return vec_dist(map(vec_midpoint(a, b)), vec_midpoint(image_a, image_b)) > 0.4 * length; };
     if (!bends(0.3) && !bends(0.6) && !tears()) return;
     if (depth == kDeepest || points > kMostPoints) {
-      torn |= length > large || points > kMostPoints;
+      torn |= length > 0.1 * size || points > kMostPoints;
       return;
     }
     ++points;
@@ -91,14 +90,19 @@ void bend_space(const SpaceMap& map) {
   const double size = vec_dist(box.low, box.high);
   const Vector3 aside = size * Vector3{0.0003, 0.0005, 0.0007};  // where a map has creases, beads often lie on them
   int right = 0, left = 0;
-  for (int i = 0; i < link.bead_count; i += 1 + link.bead_count / 1000) {
-    const int hand = handedness(map, link.position[i] + aside, 1e-5 * size);
-    right += hand > 0, left += hand < 0;
-  }
+  // At 16 places of each cylinder, of a large link at fewer.
+  const double step = std::max(1.0 / 16, link.bead_count / 16e3);
+  for_each_cylinder([&, next = 0.0](int i, int) mutable {
+    for (next = std::max(next, double(i)); next < i + 1; next += step) {
+      const Vector3 place = vec_lerp(link.position[i], link.position[link.next[i]], next - i);
+      const int hand = handedness(map, place + aside, 1e-5 * size);
+      right += hand > 0, left += hand < 0;
+    }
+  });
   Vector3 low = places[0], high = low;
   for (const Vector3& p : places) low = vec_min(low, p), high = vec_max(high, p);
 
-  Bending bending{map, 0.1 * vec_dist(low, high)};
+  Bending bending{map, vec_dist(low, high)};
   std::vector<Filament> chains(std::size_t(link.component_count));
   std::vector<int> bead_before, added;  // for every point the bead where its cylinder starts; the points between beads
   for (int k = 0; k < link.component_count; ++k) {
