@@ -138,7 +138,7 @@ void construct_chain(int rings, int beads, double half_twists, std::optional<dou
       return output_text("not all neighbours are linked: that takes fewer half-twists or a larger `d-chain'\n");
   constexpr int kFewRings = 7, kEnoughBeads = 12;  // few rings bend so much that their corners may miss each other
   if (rings > kFewRings || beads >= kEnoughBeads) return;
-  tell_too_few_beads(rings, beads, [&](int k, double bead) { return placed[k].at(2 * kPi * bead / beads, radius); });
+  tell_too_few_beads(rings, beads, [&](int k, double part) { return placed[k].at(2 * kPi * part, radius); });
 }
 
 void register_chain_commands() {

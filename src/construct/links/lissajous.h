@@ -1,5 +1,7 @@
 #pragma once
 
+#include <optional>
+
 namespace vortikal {
 
 /// Frequencies and phases, in radians, of a curve in the cube of half-width `R-torus`. The waves are those of
@@ -11,7 +13,8 @@ struct Lissajous {
   double phi_z = 0;
   bool two_modes = false;
 };
-void construct_lissajous(const Lissajous& curve, int beads);
+/// Without a number of beads there are `N-torus`, or as many as the curve needs.
+void construct_lissajous(const Lissajous& curve, std::optional<int> beads);
 
 void register_lissajous_commands();
 

@@ -45,10 +45,11 @@ long count_pairs(long most) {
   return count;
 }
 
-/// For each component.
-long enough_beads(long p, long q) {
+/// For each component. Slender and thick tori need more, but never so many times as many.
+long usual_beads(long p, long q) {
   return std::labs(p) + std::labs(q) + 3 * std::max(std::labs(p), std::labs(q)) + 10;
 }
+constexpr long kSurelyEnough = 20;
 
 void torus_command(const CommandWords& line) {
   const int count = line.count();
@@ -70,9 +71,7 @@ void torus_command(const CommandWords& line) {
     if (count >= 6) size->phi = line.real(6);
     if (count >= 7) size->rot = line.real(7);
   }
-  int beads = count >= 3 ? line.integer(3) : par.N_torus;
-  if (count < 3) beads = int(std::min(std::max(long(beads), std::gcd(p, q) * enough_beads(p, q)), kMostBeads + 1L));
-  construct_torus_knot(p, q, beads, size);
+  construct_torus_knot(p, q, count >= 3 ? std::optional(line.integer(3)) : std::nullopt, size);
 }
 
 }  // namespace
@@ -85,18 +84,26 @@ double torus_cosine(double x) {
   return waves->cosine(x);
 }
 
-void construct_torus_knot(int p, int q, int beads, const std::optional<TorusSize>& given) {
+void construct_torus_knot(int p, int q, std::optional<int> beads, const std::optional<TorusSize>& given) {
   const TorusSize size = given.value_or(TorusSize{});
   const long P = std::labs(p), Q = std::labs(q);
   if (P == 0 || Q == 0 || (size.R == 0 && size.d == 0)) return report_message("!bad value for parameter");
   const long components = std::gcd(P, Q);
-  const long enough = enough_beads(p, q);
-  long each = beads / components;
-  if (beads < 1 && !given) {
-    each = enough;
-    if (beads < 0) each = std::max(each, long(par.N_torus));
-  }
+  const bool as_needed = !beads || (*beads < 1 && !given);
+  long each = beads.value_or(par.N_torus) / components;
+  if (as_needed) each = std::max({each, usual_beads(p, q), beads && *beads < 0 ? long(par.N_torus) : 0});
   if (each < 3) return report_message("!less than 3 beads per component");
+
+  const double side = (p < 0) == (q < 0) ? 1 : -1;
+  // Every component runs once around the same closed curve, turned so that the copies lie evenly on the torus.
+  const auto place = [=](int k, double part) -> Vector3 {
+    const double turn = size.rot * kDegree + 2 * kPi * k / double(Q), t = 2 * kPi * (k + part) / double(components);
+    const double meridian = size.phi * kDegree + double(Q) * t, longitude = turn + double(P) * t;
+    const double r = size.R + size.d * torus_cosine(meridian);
+    return {r * std::cos(longitude), r * std::sin(longitude), side * size.d * waves->sine(meridian)};
+  };
+  const bool meets_itself = size.d == 0 || std::fabs(size.d) >= std::fabs(size.R);
+  if (as_needed && !meets_itself) each = enough_beads(int(components), each, place);
   const ManyChanges together;
   if (!start_construction(each * components, components)) return;
 
@@ -108,28 +115,16 @@ void construct_torus_knot(int p, int q, int beads, const std::optional<TorusSize
     output_text("\n");
   }
 
-  const double side = (p < 0) == (q < 0) ? 1 : -1;
-  // Every component runs once around the same closed curve, turned so that the copies lie evenly on the torus.
-  const auto turn_of = [=](int k) { return size.rot * kDegree + 2 * kPi * k / double(Q); };
-  const auto point = [=](double turn, double bead) -> Vector3 {
-    const double t = 2 * kPi * bead / double(each * components);
-    const double meridian = size.phi * kDegree + double(Q) * t, longitude = turn + double(P) * t;
-    const double r = size.R + size.d * torus_cosine(meridian);
-    return {r * std::cos(longitude), r * std::sin(longitude), side * size.d * waves->sine(meridian)};
-  };
   for (int k = 0; k < components; ++k) {
-    const double turn = turn_of(k);
     Vector3* bead = &link.position[link.bead_count];
-    for (long i = 0; i < each; ++i) bead[i] = point(turn, double(k * each + i));
+    for (long i = 0; i < each; ++i) bead[i] = place(k, double(i) / double(each));
     add_component(int(each), true);
   }
-  if (size.d == 0 || std::fabs(size.d) >= std::fabs(size.R))
+  if (meets_itself)
     output_text("the torus runs into itself: this may be another knot\n");
   else if (waves->cosine == csaw_chirp_wave)
     output_text("this meridian doesn't close: this may be another knot\n");
-  if (each < enough)
-    tell_too_few_beads(int(components), int(each),
-                       [=](int k, double bead) { return point(turn_of(k), double(k * each) + bead); });
+  if (!as_needed && each < kSurelyEnough * usual_beads(p, q)) tell_too_few_beads(int(components), int(each), place);
   meta_clear();
 }
 

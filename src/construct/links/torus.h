@@ -17,9 +17,10 @@ struct TorusSize {
   double R = par.R_torus, d = par.d_torus;          ///< radii of the core circle and of the tube
   double phi = par.phi_torus, rot = par.rot_torus;  ///< turns along the meridian and about the axis, in degrees
 };
-/// The torus knot or link that runs p times about the axis and q times about the core. Without a size, fewer than 1
-/// bead means as many as the knot needs, and fewer than 0 also at least `N-torus`.
-void construct_torus_knot(int p, int q, int beads, const std::optional<TorusSize>& size = {});
+/// The torus knot or link that runs p times about the axis and q times about the core. Without a number of beads there
+/// are `N-torus`, or as many as the knot needs. Without a size, fewer than 1 bead means the latter, and fewer than 0
+/// also at least `N-torus` for each component.
+void construct_torus_knot(int p, int q, std::optional<int> beads, const std::optional<TorusSize>& size = {});
 /// p and q of the n-th torus knot by crossing number, a random one for n below 1.
 std::pair<int, int> numbered_torus_knot(int n);
 /// Replaces the link by that knot and gives p and q.

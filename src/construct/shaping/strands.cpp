@@ -17,8 +17,7 @@ namespace vortikal {
 
 namespace {
 
-/// What moves by no more than this part of the lengths beside it passes through no strand. That keeps large links
-/// quick.
+/// A corner that is no higher than this part of its width goes without a test. That keeps large links quick.
 constexpr double kFlat = 1e-4;
 constexpr long kMostVisits = 30'000'000;  // half a second or so
 
@@ -134,10 +133,8 @@ bool Strands::remove(int point) {
 bool Strands::move(int point, const Vector3& to) {
   const int before = prev_[point], after = next_[point];
   const Vector3 from = place_[point];
-  const auto far = [&](int neighbour) { return vec_dist(from, to) > kFlat * vec_dist(from, place_[neighbour]); };
-  if (before >= 0 && far(before) && !is_free({place_[before], from, to}, {prev_[before], before, point, -1}, false))
-    return false;
-  if (after >= 0 && far(after) && !is_free({place_[after], from, to}, {before, point, after, -1}, false)) return false;
+  if (before >= 0 && !is_free({place_[before], from, to}, {prev_[before], before, point, -1}, false)) return false;
+  if (after >= 0 && !is_free({place_[after], from, to}, {before, point, after, -1}, false)) return false;
   place_[point] = to;
   if (before >= 0) update(before);
   update(point);
@@ -274,20 +271,36 @@ int keep_needed_corners(const Knot& before, Knot& edited) {
   return int(corners.size());
 }
 
-void tell_too_few_beads(int curves, int beads_each, const std::function<Vector3(int, double)>& place) {
-  constexpr int kFiner = 16;
+namespace {
+
+bool too_few_beads(int curves, int beads_each, const CurvePlace& place) {
+  const int finer = int(std::min(1'000'000 / (long(curves) * beads_each), 16L));
+  if (finer < 2) return false;  // it would take too long
   std::vector<Filament> fine;
   std::vector<int> surplus;
   for (int k = 0; k < curves; ++k) {
+    const int n = finer * beads_each;
     std::vector<Vector3> points;
-    for (int i = 0; i < kFiner * beads_each; ++i) {
-      if (i % kFiner) surplus.push_back(k * kFiner * beads_each + i);
-      points.push_back(place(k, double(i) / kFiner));
+    for (int i = 0; i < n; ++i) {
+      if (i % finer) surplus.push_back(k * n + i);
+      points.push_back(place(k, double(i) / n));
     }
     fine.emplace_back(std::move(points), true);
   }
   Strands(fine).remove_all(surplus);
-  if (!surplus.empty())
+  return !surplus.empty();
+}
+
+}  // namespace
+
+long enough_beads(int curves, long beads_each, const CurvePlace& place) {
+  const OutputCapture silence;  // of doubts about curves with too many waves
+  for (long n = beads_each; n <= 16 * beads_each && n * curves <= kMostBeads; n *= 2)
+    if (!too_few_beads(curves, int(n), place)) return n;
+  return beads_each;
+}
+void tell_too_few_beads(int curves, int beads_each, const CurvePlace& place) {
+  if (too_few_beads(curves, beads_each, place))
     report_messagef("!%d beads are too few for these curves: strands pass through each other", curves * beads_each);
 }
 

@@ -53,9 +53,12 @@ int keep_needed_corners(const Knot& before, Knot& edited);
 /// "2 beads kept, without which strands would pass through each other"; nothing for none.
 void report_needed_beads(int count, const char* what);
 
-/// For closed curves by a formula, which gives the place at a part of the way from one bead to the next, too: tells the
-/// user when they have so few beads that strands pass through each other.
-void tell_too_few_beads(int curves, int beads_each, const std::function<Vector3(int curve, double bead)>& place);
+/// Closed curves by a formula: the place at this part of the way around one of them.
+using CurvePlace = std::function<Vector3(int curve, double part)>;
+/// Tells the user when they have so few beads that strands pass through each other.
+void tell_too_few_beads(int curves, int beads_each, const CurvePlace& place);
+/// As many beads for each, or more where these are too few. Curves that run into themselves never get enough.
+long enough_beads(int curves, long beads_each, const CurvePlace& place);
 /// Whether strands would pass through each other on the way to these places, as far as that is soon found out.
 bool strands_pass(const std::vector<Filament>& chains, const std::vector<Vector3>& places);
 /// Whether the whole link lies in one plane of the view, where all strands lie on each other already.

@@ -21,7 +21,8 @@ TEST_F(Curves, Lissajous) {
     const char* line;
     int determinant;
   };
-  for (const Case& c : {Case{"lissa 3 2 7 0.7 0.2 200", 7}, Case{"lissa 3 2 5 1.5 0.2 200", 9}}) {
+  for (const Case& c :
+       {Case{"lissa 3 2 7 0.7 0.2 200", 7}, Case{"lissa 3 2 5 1.5 0.2 200", 9}, Case{"lissa 5 4 7 0.1 0.7", 25}}) {
     type(c.line);
     EXPECT_EQ(link_determinant(), c.determinant) << c.line;
   }

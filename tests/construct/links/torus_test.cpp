@@ -18,6 +18,7 @@ TEST_F(Torus, CommandBuildsKnotsAndLinks) {
        {Case{"torus 2 3", "torus knot (2, 3)", 1, 80, 3}, Case{"torus 2 -5 60", "torus knot (2, -5)", 1, 60, 5},
         Case{"torus 3 4 120", "torus knot (3, 4)", 1, 120, 3}, Case{"torus 3 5 0", "torus knot (3, 5)", 1, 33, 1},
         Case{"torus 4 5 -1", "torus knot (4, 5)", 1, 80, 5}, Case{"torus 2 41", "torus knot (2, 41)", 1, 176, 41},
+        Case{"torus 14 3", "torus knot (14, 3)", 1, 160, 3},
         Case{"torus 2 4 80", "2-component torus link (2, 4)", 2, 80, 4},
         Case{"torus 4 6 10", "2-component torus link (4, 6)", 2, 10, -1},
         Case{"torus number 7 90", "3-component torus link (3, 3)", 3, 90, 4}}) {
