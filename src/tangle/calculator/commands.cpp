@@ -135,12 +135,7 @@ void register_tangle_commands() {
   register_command("conway", conway_command, harmless_conway);
   register_command("tangle,tang", tangle_command,
                    [](const CommandWords& line) { return !find_option(kOptions, line.word(1), match_whole); });
-  add_reset_hook(ResetStep::Tangles, [] {
-    tangle_padding = false;
-    if (!reset_is_users()) return;  // graphs of paths begin with a reset and keep these
-    tangle_sense = TangleSense::Math;
-    choose_template_files("");
-  });
+  add_reset_hook(ResetStep::Tangles, [] { tangle_padding = false; });
 }
 
 }  // namespace vortikal

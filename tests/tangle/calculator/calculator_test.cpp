@@ -53,7 +53,9 @@ TEST_F(Tangles, LargeTanglesAreJoinedAroundWhatStandsOut) {
 
 TEST_F(Tangles, ConwayNotationNamesTheMirrorImageInTheBiologySense) {
   EXPECT_EQ(type("conway 3,2+\nid"), "tangle 3r2+r#N\n6.2 mirrored\n");
-  EXPECT_EQ(type("tangle sense bio\nconway 3,2+\nid"), "tangle 3r2-r#N\n6.2\n");
+  type("tangle sense bio\nreset all");  // which leaves the sense alone
+  EXPECT_EQ(type("conway 3,2+\nid"), "tangle 3r2-r#N\n6.2\n");
+  type("tangle sense math");
 }
 
 TEST_F(Tangles, UnfinishedConwayNotationIsRefused) {
@@ -66,7 +68,7 @@ TEST_F(Tangles, UnfinishedConwayNotationIsRefused) {
 TEST_F(Tangles, BasicPolyhedraComeFromTheChosenFiles) {
   type("conway 6*2\nconway template X");
   EXPECT_NE(type("conway 6*2").find("can't open file `6stpolyX.k'"), std::string::npos);
-  type("reset all\nconway 6*2");
+  type("conway template\nconway 6*2");
   EXPECT_EQ(link_determinant(), 24);
   type("tangle 311S");  // a ring closes the sum, not its mirror image
   EXPECT_EQ(type("id"), "5.1\n");
