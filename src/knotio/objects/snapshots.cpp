@@ -307,8 +307,7 @@ void undo_command(std::string_view word) {
   if (word == "list") return snapshot_list();
   if (word == "init") return snapshot_clear_all();
   const Borrower* const shown = scene_borrower();
-  if (program.graphics && shown && shown->hides_link && link.component_count)
-    return end_borrowing();  // a show without a solution has deleted the link
+  if (program.graphics && shown && shown->hides_link) return end_borrowing();
   undo_one_step();
 }
 void store_undo_step() {

@@ -7,6 +7,7 @@
 #include "app/shell/timers.h"
 #include "command/command.h"
 #include "core/files.h"
+#include "core/fingerprint.h"
 #include "core/geometry.h"
 #include "core/link.h"
 #include "core/numbers.h"
@@ -115,6 +116,8 @@ void dna_csv_record() {
   ++table.next;
 }
 
+std::uint64_t link_to_replace = 0;  ///< the fingerprint of the one that a failed search has left to the user
+
 std::string loops_text(const DnaLoopResults& results) {
   std::string text;
   for (int i = 0; i < 2; ++i)
@@ -164,6 +167,10 @@ DnaAngles dna_angles() {
           fan(dna.w, dna.t.direction)};
 }
 
+void dna_search_again(const std::string& limit) {
+  if (link_fingerprint() == link_to_replace) return dna_run_search(limit, true);
+  report_message("the search for DNA loops has ended, since there is another link");
+}
 void dna_run_search(const std::string& limit, bool again) {
   constexpr int kNoTrialLimit = 1123456789;
   constexpr double kNoTimeLimit = 3225098419.2;
@@ -188,6 +195,7 @@ void dna_run_search(const std::string& limit, bool again) {
   const Stopwatch watch;
   int trials = 0;
   dna_begin_solution();
+  const KeptLink users_link;
   bool found = false;
   while (!found && trials < most_trials && watch.seconds() < seconds && !user_interrupt_requested()) {
     if (!run_guarded(
@@ -208,8 +216,8 @@ void dna_run_search(const std::string& limit, bool again) {
                               dna.inverse.acn, dna.direct.acn, dna_angles().inside));
     print_verbose("I: " + loops_text(dna.inverse) + "\nD: " + loops_text(dna.direct) + "\n");
   } else {
-    clear_link();
-    knot_changed();
+    users_link.put_back();
+    link_to_replace = link_fingerprint();
     print_verbose(text_printf("Search failed after %d trials.", trials));
     if (again && !user_interrupt_requested()) {
       print_verbose(text_printf(" Trying again in %.2f seconds...\n", kAgainAfter));

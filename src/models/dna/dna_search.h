@@ -35,6 +35,8 @@ Vector3 dna_fan_direction(const Vector3& other, const Vector3& point);
 /// Looks for exit points that allow loops of both types. A whole number limits the trials, another one the seconds.
 /// With `again` a search that fails starts anew a moment later.
 void dna_run_search(const std::string& limit, bool again);
+/// Goes on after a failure, unless there is another link by now.
+void dna_search_again(const std::string& limit);
 /// Measures what the search doesn't need; the link holds the direct loops before and the inverse ones afterwards.
 void dna_complete_solution();
 

@@ -221,10 +221,8 @@ void ldna_command(const CommandWords& line) {
   if (run_option(kOptions, line, match_abbrev_nocase)) return ldna_update_title();
   if (line.count() == 1 && line.numeric(1)) return dna_run_search(line.word(1), false);
   if (line.count() == 2 && line.word(1) == "try") return dna_run_search(line.word(2), true);
-  if (line.count() == 3 && line.word(1) == "try" && line.word(3) == "again") {  // the line that a failed search leaves
-    if (link.component_count == 0) return dna_run_search(line.word(2), true);
-    return report_message("the search for DNA loops has ended, since there is another link");
-  }
+  if (line.count() == 3 && line.word(1) == "try" && line.word(3) == "again")  // the line that a failed search leaves
+    return dna_search_again(line.word(2));
   if (line.count() == 1 || line.count() == 2) return report_message("!Unrecognized option.");
   output_text(
       "ldna TRIALS or ldna SECONDS.0 looks for DNA loops of both types;\n"

@@ -55,9 +55,6 @@ void set_pair(int kind, int p, int q) {
   int* const pairs[][2] = {{&r.A, &r.B}, {&r.Z, &r.V}, {&r.f1, &r.g1}, {&r.f2, &r.g2}, {&r.Z, &r.V}};
   *pairs[kind][0] = p;
   *pairs[kind][1] = q;
-  execute_command("delete all");
-  par.vscale = ravelix_zoo.scale;
-  if (par.cyl_rad != ravelix_zoo.tube) param_set("cyl-rad", ravelix_zoo.tube);  // it sets both radii
   set_tangle_solver2_button();
   update_control_panel();
 }

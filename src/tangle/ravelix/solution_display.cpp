@@ -216,7 +216,7 @@ void draw_quarters(int corner, int width, int height) {
   }
   glViewport(corner, 0, width, height);
   view.cache_state = kCacheStale;
-  draw_scene_strings(1);
+  shows_message ? run_draw_steps(DrawStep::Texts, DrawStep::Texts) : draw_scene_strings(1);
 }
 
 void tangle_solution2_display_function() {
@@ -287,11 +287,10 @@ void forget_solution() {
 }
 
 void end_solution_display(const CommandWords&) {
-  set_interaction_mode(kViewing);
-  execute_command("delete all");
   if (borrow_scene(kDisplay)) note_look();
-  shows_message = true;
   forget_solution();
+  shows_message = true;
+  if (interaction_mode() != kQuadrants) set_interaction_mode(kQuadrants);
 }
 
 void start_solution_display(const CommandWords& line) {

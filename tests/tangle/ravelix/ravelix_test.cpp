@@ -64,9 +64,10 @@ TEST_F(RavelixCommand, ShowsASolutionWhoseTanglesCanBeTaken) {
 }
 
 TEST_F(RavelixCommand, QuestionsLeaveTheLinkAlone) {
-  // A solution, numbers that are refused, and a question that the solver refuses.
+  // No solution, one, numbers that are refused, and a question that the solver refuses.
   type("tsolver legacy 0\ntorus 2 7");
-  for (const char* question : {"tsolver 1 1 3 1", "tsolver 4 2 5 1", "tsolver 1.5 2 3 4", "tsolver 0 1 3 1"}) {
+  for (const char* question :
+       {"tsolver 1 1 8 1", "tsolver 1 1 3 1", "tsolver 4 2 5 1", "tsolver 1.5 2 3 4", "tsolver 0 1 3 1"}) {
     type(question);
     EXPECT_EQ(link_determinant(), 7) << question;
   }
@@ -108,7 +109,7 @@ TEST_F(RavelixCommand, ATangleThatComesBackKeepsItsTubes) {
   for (const char* next : {"torus 2 3", "tsolver 2 1 3 1"}) {  // the second has no solution
     type(next);
     EXPECT_GT(par.cyl_rad, 2 * tube) << next;
-    type("undo");
+    scene_borrower() ? end_borrowing() : void(type("undo"));
     scene_settled.run();  // as after every line that a user types
     EXPECT_EQ(par.cyl_rad, tube) << next;
   }
@@ -184,8 +185,8 @@ TEST_F(RavelixCommand, NamesFractions) {
   const std::string polynomial = type("homfly");
   type(knot_load_command(3, 1, true));
   EXPECT_EQ(type("homfly"), polynomial);
-  type("reset all");
-  EXPECT_EQ(get_abcr_name(3, 1), "3.1") << "the mathematical sense is the start value";
+  type("tangle sense math");
+  EXPECT_EQ(get_abcr_name(3, 1), "3.1");
 }
 
 TEST_F(RavelixCommand, ListsTheKnotsInTheirOrder) {
