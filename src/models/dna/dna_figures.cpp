@@ -62,10 +62,10 @@ void dna_make_holliday_junction() {
   if (!fetch_loops(type)) return;
   const LinkSettings of_junction;
   const SilentScope silence;
-  par.hincr = 0;
   dna.type |= kHollidayJunction;
   const double radius = drawn_radius(link.component[0], 0);
   show_own_colours(kOwnOnTubes | kOwnOnCylinders);  // also on layers that aren't on show yet
+  par.hincr = 0;                                    // the loops have taken their hues by now
   execute_commandf("mcyl all %f", radius);
   const std::pair<const ExitPoint&, const ExitPoint&> bridges[] = {
       {dna.t, dna.u}, {dna.v, dna.w}, {dna.u, dna.v}, {dna.t, dna.w}};
@@ -133,11 +133,7 @@ void dna_panel_action(int action) {
       {kSetSpar, [] { read_own_script("dna-spar.vxc"); }},
       {kSetIpar, [] { read_own_script("dna-ipar.vxc"); }},
       {kSetAndSearch, [] { read_own_script("dna-setandsearch.vxc"); }},
-      {kSearchLoops,
-       [] {
-         execute_command("delete all");
-         tfunction_schedule("ldna try -1.0", 0.1);
-       }},
+      {kSearchLoops, [] { tfunction_schedule("ldna try -1.0", 0.1); }},
       {kMakePre, [] { dna_make_pre_post(kPreRecombination); }},
       {kMakePost, [] { dna_make_pre_post(kPostRecombination); }},
       {kStopSearch, [] { execute_command("tfunc reset"); }},

@@ -77,6 +77,9 @@ TEST_F(DnaLoops, ResultsAreExact) {
 TEST_F(DnaLoops, ASearchThatGoesOnLeavesOtherLinksAlone) {
   type("torus 2 3 30\nldna try 1 again");
   EXPECT_EQ(link.bead_count, 30);
+  dna.inverse_acn = {-2, -1};  // nothing can be found
+  type("ldna 3\nreset all");
+  EXPECT_EQ(link.bead_count, 30);
 }
 
 /// Between direct sites recombination cuts a circle in two, between inverse ones it turns a part around.
@@ -142,6 +145,7 @@ TEST_F(DnaLoops, RecombinationOfDirectSitesMakesTwoCircles) {
   const double radius = parameter("cyl-rad");
   dna_panel_action(kMakeJunction);
   EXPECT_EQ(link.component_count, 6);
+  EXPECT_NE(component_colour(0), component_colour(1)) << "the loops";
   dna_panel_action(kFetchDirect);
   EXPECT_EQ(link.component_count, 2);
   EXPECT_EQ(parameter("cyl-rad"), radius);
