@@ -172,7 +172,10 @@ void schedule_next_frame(double now) {
   after_delay(next - now + 0.01, redisplay_view);
 }
 
+int mode_with_texts = kViewing;  ///< others may have pictures without them
+
 void txt_draw_all() {
+  mode_with_texts = interaction_mode();
   const double now = elapsed_seconds();
   txt_objects.remove_if([now](const TxtObject& object) { return object.expiry < now; });
   if (txt_defaults.autohide && !cursor_hidden && last_motion + txt_defaults.hide_delay < now) {
@@ -218,7 +221,8 @@ const TxtObject* button_at(int x, int y) {
 }
 
 bool txt_button_click(const MouseEvent& event) {
-  if (!txt_defaults.shown || mode_has_own_picture() || event.button > GLUT_RIGHT_BUTTON) return false;
+  const bool seen = !mode_has_own_picture() || interaction_mode() == mode_with_texts;
+  if (!txt_defaults.shown || !seen || event.button > GLUT_RIGHT_BUTTON) return false;
   const TxtObject* button = button_at(event.x, event.y);
   const int pressed = std::exchange(pressed_id, 0);
   if (!button) return false;
