@@ -233,7 +233,7 @@ TEST_F(Shaping, AlternatesTheCrossings) {
   EXPECT_EQ(link_determinant(), 5);
   EXPECT_NE(other, 5);
   // Also where cylinders have several crossings, or the components begin differently.
-  for (const char* line : {"load ms/4.1", "load 6.3.2"}) {
+  for (const char* line : {"load ms/4.1", "load ms/10.49", "load 6.3.2"}) {
     type(line);
     const int determinant = link_determinant();
     type("alternate");
@@ -290,7 +290,8 @@ TEST_F(Shaping, WhatIsntThereToChangeAKnotKeepsIt) {
       type(line);
       EXPECT_EQ(link_determinant(), determinant) << stick_knot << ": " << line;
     }
-  EXPECT_NE(type("load ms/5.1\nrefine corners").find("may be another knot"), std::string::npos);
+  for (const char* line : {"load ms/5.1\nrefine corners", "load ms/7.4\nwarp sannulus 2"})
+    EXPECT_NE(type(line).find("may be another knot"), std::string::npos) << line;
   for (const char* line : {"load mscl/4.1", "load ms/10.22", "torus 2 3 1000\nsradius = 5"}) {
     type(line);
     EXPECT_EQ(type("double"), "*** the tube runs into itself: choose a smaller radius\n") << line;
