@@ -304,9 +304,44 @@ void tell_too_few_beads(int curves, int beads_each, const CurvePlace& place) {
     report_messagef("!%d beads are too few for these curves: strands pass through each other", curves * beads_each);
 }
 
+namespace {
+
+/// Whether each edge keeps to a box of its own on the way to these places, where only its neighbours may reach in. That
+/// is soon found out, and true of most links with many beads.
+bool edges_stay_apart(const std::vector<Filament>& chains, const std::vector<Vector3>& places) {
+  struct Sweep {
+    Vector3 low, high;
+    int from, to;
+  };
+  std::vector<Sweep> sweeps;
+  Vector3 low = places.empty() ? kOrigin : places[0], high = low;
+  int first = 0;
+  for (const Filament& chain : chains) {
+    for (int i = 0; i < chain.numEdges(); ++i) {
+      const Vector3 &a = chain.edgeStart(i), &b = chain.edgeEnd(i);
+      const int from = first + i, to = first + (i + 1) % chain.numVertices();
+      sweeps.push_back({vec_min(vec_min(a, b), vec_min(places[from], places[to])),
+                        vec_max(vec_max(a, b), vec_max(places[from], places[to])), from, to});
+      low = vec_min(low, sweeps.back().low), high = vec_max(high, sweeps.back().high);
+    }
+    first += chain.numVertices();
+  }
+  const Vector3 size = high - low;
+  const int x = size.x >= std::max(size.y, size.z) ? 0 : size.y >= size.z ? 1 : 2, y = (x + 1) % 3, z = (x + 2) % 3;
+  std::ranges::sort(sweeps, {}, [x](const Sweep& s) { return s.low[x]; });
+  for (auto a = sweeps.begin(); a != sweeps.end(); ++a)
+    for (auto b = a + 1; b != sweeps.end() && b->low[x] <= a->high[x]; ++b)
+      if (b->low[y] <= a->high[y] && a->low[y] <= b->high[y] && b->low[z] <= a->high[z] && a->low[z] <= b->high[z] &&
+          a->to != b->from && b->to != a->from)
+        return false;
+  return true;
+}
+
+}  // namespace
+
 bool strands_pass(const std::vector<Filament>& chains, const std::vector<Vector3>& places) {
   const OutputCapture silence;  // of doubts about links that are too large
-  return !Strands(chains).move_all(places).empty();
+  return !edges_stay_apart(chains, places) && !Strands(chains).move_all(places).empty();
 }
 bool link_is_flat() {
   const Box box = knot_bbox();
