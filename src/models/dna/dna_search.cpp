@@ -194,8 +194,8 @@ void dna_run_search(const std::string& limit, bool again) {
   if (!dna_can_search()) return;
   const Stopwatch watch;
   int trials = 0;
+  const KeptLink users_link;  // with its solution, if it shows loops
   dna_begin_solution();
-  const KeptLink users_link;
   bool found = false;
   while (!found && trials < most_trials && watch.seconds() < seconds && !user_interrupt_requested()) {
     if (!run_guarded(

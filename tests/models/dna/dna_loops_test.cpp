@@ -113,6 +113,8 @@ TEST_F(DnaLoops, UndoBringsTheSolutionOfTheLoopsBack) {
   EXPECT_TRUE(beads() == post) << "joined at the points of the other solution";
   type("load 3.1\nldna post");
   EXPECT_TRUE(beads() == post) << "fetched from the other solution";
+  type("ldna acnI 90 91\nldna 1");
+  EXPECT_TRUE(dna.solution) << "a search that fails keeps the loops and their solution";
 }
 
 TEST_F(DnaLoops, RecombinationOfDirectSitesMakesTwoCircles) {
