@@ -30,6 +30,7 @@
 namespace vortikal {
 
 int undone_link = 0;
+HookList<int> before_undo_step;
 
 namespace {
 
@@ -311,6 +312,7 @@ void undo_command(std::string_view word) {
   undo_one_step();
 }
 void store_undo_step() {
+  before_undo_step.run();
   if (link.component_count) add_undo_step(snapshot_of_link());
 }
 

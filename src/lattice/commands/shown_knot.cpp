@@ -27,6 +27,7 @@ namespace {
 struct Shown {
   int link = 0;    ///< its `link_number` then; 0: never
   int engine = 0;  ///< by loading
+  int form = 0;    ///< of that engine's knot; an `undo` brings back an earlier one
   bool mirrored = false;
   bool off_lattice = false;  ///< it can't be read any more
   Vector3 origin;            ///< where the site lies that was the centred site 0 at the loading
@@ -35,6 +36,7 @@ struct Shown {
 Shown shown;
 
 int engines = 0;                  ///< loaded so far
+int forms = 0;                    ///< of their knots so far
 bool engine_is_mirrored = false;  ///< since then
 Vector3 wandered;                 ///< from that site to the present site 0
 bool engine_is_being_shown = false;
@@ -57,7 +59,7 @@ void note_looks() {
 }
 /// The link is the engine's knot now, with the present site 0 here.
 void note_link(const Vector3& origin) {
-  shown = {link_number, engines, engine_is_mirrored, false, origin - wandered};
+  shown = {link_number, engines, ++forms, engine_is_mirrored, false, origin - wandered};
   shown_beads.resize(std::size_t(link.bead_count));
   for (int b = 0; b < link.bead_count; ++b) shown_beads[b] = link.position[b] - origin;
   note_looks();
@@ -103,7 +105,7 @@ Vector3 way_off_sites(const Vector3& origin) {
 
 }  // namespace
 
-bool engine_reads_link() {
+bool engine_reads_link(bool tells) {
   Vector3 origin = shown.engine == engines ? shown.origin + wandered : kOrigin;
   origin += way_off_sites(origin);
   int misfit = -1;
@@ -114,7 +116,10 @@ bool engine_reads_link() {
       if (closes(path)) std::ranges::rotate(path, path.begin() + 1);
   if (shown.engine != engines)  // what is frozen belongs to another knot
     for (int k = 0; k < std::ssize(main_engine->components); ++k) freeze_component(*main_engine, k, false);
-  if (!put_knot_in_lattice(*main_engine, paths)) return false;
+  if (const std::string failure = put_knot_in_lattice(*main_engine, paths); !failure.empty()) {
+    if (tells) report_message(failure);
+    return false;
+  }
   engine_is_mirrored = shown.mirrored;
   note_link(origin + centre_engine());
   return true;
@@ -129,20 +134,21 @@ void mirror_engine() {
     for (const Vector3& p : clk_component_to_beads(*main_engine, c, true))
       path.push_back(ivec_from_vec({-p.x, p.y, p.z}));
   }
-  if (put_knot_in_lattice(*main_engine, paths)) engine_is_mirrored = !engine_is_mirrored;
+  if (put_knot_in_lattice(*main_engine, paths).empty()) engine_is_mirrored = !engine_is_mirrored;
 }
 
 /// The number is that of the link. False when it can't be read.
-bool follow_link(int number) {
+bool follow_link(int number, bool tells = false) {
   if (!is_engines_link(number)) return true;
   shown.link = link_number;
+  shown.form = forms;
   if (lies_as_shown()) {
     shown.engine = engines;
     engine_is_mirrored = shown.mirrored;
     note_looks();
     return true;
   }
-  if (engine_reads_link()) return true;
+  if (engine_reads_link(tells)) return true;
   if (shown.engine == engines && shown.mirrored != engine_is_mirrored) mirror_engine();
   return false;
 }
@@ -218,7 +224,7 @@ void engine_is_new(bool from_link) {
 
 bool engine_follows_link() {
   const bool was_off_lattice = shown.off_lattice, other_components = is_engines_link() && !has_same_components();
-  shown.off_lattice = !follow_link(link_number);
+  shown.off_lattice = !follow_link(link_number, !was_off_lattice);
   if (shown.off_lattice && !was_off_lattice)
     report_message("the link has left the lattice, so clk goes on from the knot that was there");
   return was_off_lattice || !other_components;
@@ -297,7 +303,10 @@ void register_shown_knot() {
     if (last - first + 1 == link.bead_count && vec_dot(vec_cross(frame.u, frame.v), frame.w) < 0)
       shown.mirrored = !shown.mirrored;
   });
-  // The last chance to see what the user has undone or mirrored.
+  // The last chances to see what the user has undone or mirrored: the next edit may take it off the lattice.
+  before_undo_step.add(0, [] {
+    if (!engine_is_being_shown && shown.form != forms) follow_link(link_number);
+  });
   after_leaving_link.add(0, [] {
     if (!engine_is_being_shown) follow_link(link_number - 1);
   });

@@ -16,8 +16,9 @@ bool clk_show_engine();
 /// Where the link was the engine's knot and has been changed or undone since, the engine gets the knot that it is now.
 /// False when the user has just added, taken out, opened or closed components.
 bool engine_follows_link();
-/// The engine gets the link's knot, in whatever form it lies on the lattice; false when it has left that.
-bool engine_reads_link();
+/// The engine gets the link's knot, in whatever form it lies on the lattice; false when it has left that, or after a
+/// message when it doesn't fit there.
+bool engine_reads_link(bool tells = true);
 /// The same before the view shows the lattice.
 void shown_sites_follow_link();
 /// Since `engine_follows_link`.

@@ -78,20 +78,16 @@ bool keeps_to_lattice(const Vector3& p, const Vector3& q) {
          direction_of(ivec_from_vec(q) - ivec_from_vec(p)) != kNoDirection;
 }
 
-/// Two vertices at one site would break every later move, one outside the box the memory.
-bool has_sound_vertices(const CubicLatticeKnot& engine, const IntVector3& offset) {
+/// Two vertices at one site would break every later move, one outside the box the memory. A message about them, or "".
+std::string unsound_vertices(const CubicLatticeKnot& engine, const IntVector3& offset) {
   std::vector<IntVector3> sites;
   engine.for_each_vertex([&](const IntVector3& p) { sites.push_back(p); });
   for (const IntVector3& p : sites)
-    if (!engine.size.contains(p + offset)) {
-      report_message("!the knot doesn't fit into the lattice");
-      return false;
-    }
+    if (!engine.size.contains(p + offset)) return "!the knot doesn't fit into the lattice";
   std::ranges::sort(sites, {}, [](const IntVector3& p) { return std::array{p.x, p.y, p.z}; });
   const auto twice = std::ranges::adjacent_find(sites);
-  if (twice == sites.end()) return true;
-  report_messagef("!two beads share the lattice site (%d, %d, %d)", twice->x, twice->y, twice->z);
-  return false;
+  if (twice == sites.end()) return "";
+  return text_printf("!two beads share the lattice site (%d, %d, %d)", twice->x, twice->y, twice->z);
 }
 
 /// The user holds it; the ends of an open arc don't move anyway.
@@ -187,7 +183,10 @@ std::unique_ptr<CubicLatticeKnot> bfacf_input_start_configuration_from_arena() {
   engine->edges.resize(kLatticeCapacity);
   engine->pool.resize(kLatticeCapacity);
   engine->occupancy.resize(lattice_size.sites());
-  if (!put_knot_in_lattice(*engine, paths)) return nullptr;
+  if (const std::string failure = put_knot_in_lattice(*engine, paths); !failure.empty()) {
+    report_message(failure);
+    return nullptr;
+  }
   for (int k = 0; k < link.component_count; ++k)
     if (link.component[k].closed == engine->components[k].open)
       report_messagef(link.component[k].closed ? "component #%d doesn't close on the lattice, so it is open there"
@@ -224,7 +223,7 @@ IntVector3 bring_knot_to_origin(CubicLatticeKnot& engine) {
   return middle;
 }
 
-bool put_knot_in_lattice(CubicLatticeKnot& engine, const std::vector<LatticePath>& paths) {
+std::string put_knot_in_lattice(CubicLatticeKnot& engine, const std::vector<LatticePath>& paths) {
   std::vector<std::uint8_t> sites = std::move(engine.occupancy);  // too large for a copy
   CubicLatticeKnot now = engine;
   engine.occupancy = std::move(sites);
@@ -238,9 +237,9 @@ bool put_knot_in_lattice(CubicLatticeKnot& engine, const std::vector<LatticePath
     if (!engine.components.empty()) c = engine.components[std::min(k, engine.components.size() - 1)];
     c.open = !closes(path);
     c.nedges = int(path.size()) - c.open;
-    if (c.nedges < 1) return report_failure("!a component of one bead can't be put on the lattice");
+    if (c.nedges < 1) return "!a component of one bead can't be put on the lattice";
     if (now.edges_in_use + c.nedges > now.capacity())
-      return report_failure(text_printf("!too many edges, the maximum is %d", now.capacity()));
+      return text_printf("!too many edges, the maximum is %d", now.capacity());
     c.first = now.edges_in_use;
     c.last = c.first + c.nedges - 1;
     now.components.push_back(c);
@@ -259,13 +258,14 @@ bool put_knot_in_lattice(CubicLatticeKnot& engine, const std::vector<LatticePath
   // Moves may have carried the knot so far off that its old place lies outside the box by now.
   const IntVector3 centre =
       now.recentres && !fits(engine.offset) ? middle_of(box) : middle_site(now.size) - engine.offset;
-  if (!has_sound_vertices(now, middle_site(now.size) - centre)) return false;
+  if (const std::string failure = unsound_vertices(now, middle_site(now.size) - centre); !failure.empty())
+    return failure;
   clk_mark_vertices(engine, 0);
   now.occupancy = std::move(engine.occupancy);
   init_lattice(now, centre);
   freeze_as_before(now, engine);
   engine = std::move(now);
-  return true;
+  return "";
 }
 
 int take_edge(CubicLatticeKnot& engine, int component) {

@@ -3,6 +3,7 @@
 #include <array>
 #include <cstdint>
 #include <memory>
+#include <string>
 #include <vector>
 
 #include "core/link.h"
@@ -124,9 +125,9 @@ bool closes(const LatticePath& path);
 /// Reads the link, whose beads may be anywhere on the lines of the lattice: corners alone will do. The centred site 0
 /// lies at `origin`. At a cylinder that leaves the lines it ends, with its bead in `misfit`, which else is -1.
 std::vector<LatticePath> paths_of_link(const Vector3& origin, int& misfit);
-/// Gives the engine another knot; what is frozen and the obstacles stay where they are. False after a message when the
-/// paths don't fit the lattice; then nothing changes.
-bool put_knot_in_lattice(CubicLatticeKnot& engine, const std::vector<LatticePath>& paths);
+/// Gives the engine another knot; what is frozen and the obstacles stay where they are. When the paths don't fit the
+/// lattice, nothing changes, and the answer is a message about it; else "".
+std::string put_knot_in_lattice(CubicLatticeKnot& engine, const std::vector<LatticePath>& paths);
 /// The link as an engine; none after a message.
 std::unique_ptr<CubicLatticeKnot> bfacf_input_start_configuration_from_arena();
 

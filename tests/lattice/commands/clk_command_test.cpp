@@ -70,6 +70,7 @@ TEST_F(ClkCommand, Answers) {
             "the link has left the lattice, so clk goes on from the knot that was there\n4\n*** the link has left "
             "the "
             "lattice, see `clk copy'\n"},
+           {"clk news NESW\nscale 300\ntorus 2 3\nclk nsticks", "4\n"},
            {"clk epar a 0.5", "*** incorrect usage of command\nA = 0.010000, kappa = 0.320000, nu = -0.260000\n"},
            {"clk news NESW\nclk efreeze -1", "*** hilarious choice of `-1' for bead number, ignoring\n"},
            {"clk news NESW\nclk freeze 1", "*** the knot on the lattice has no component #1\n"},
@@ -290,6 +291,8 @@ TEST_F(ClkCommand, WhatWasUndoneOrMirroredStaysSoBehindAnotherLink) {
   type("clk load 2.2.1");
   const std::string linking = type("lnknum 0 1");
   type("clk step 5000\nundo\nload 4.1\nclk copy");
+  EXPECT_EQ(main_engine->edges_in_use, 16);
+  type("clk step 5000\nundo\nabout z 33\nclk copy");
   EXPECT_EQ(main_engine->edges_in_use, 16);
   type("reflect x\nload 4.1\nclk copy");
   EXPECT_NE(type("lnknum 0 1"), linking);

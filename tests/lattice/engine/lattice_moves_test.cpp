@@ -154,7 +154,7 @@ TEST_F(LatticeMoves, WallsAndLimitsHold) {
   EXPECT_EQ(engine.edges_in_use, length);
   EXPECT_EQ(clk_validate(engine), kConsistent);
   // `undo' brings back a place that the moves have long left.
-  EXPECT_TRUE(put_knot_in_lattice(engine, {{{90, 0, 0}, {91, 0, 0}, {91, 1, 0}, {90, 1, 0}}}));
+  EXPECT_EQ(put_knot_in_lattice(engine, {{{90, 0, 0}, {91, 0, 0}, {91, 1, 0}, {90, 1, 0}}}), "");
   EXPECT_EQ(clk_validate(engine), kConsistent);
   type("clk size 256");
 }
