@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "command/reset.h"
+#include "command/trust.h"
 #include "core/belongings.h"
 #include "core/borrowing.h"
 #include "core/kept.h"
@@ -52,11 +53,13 @@ ParameterValues with_users(const ParameterValues& from, const ParameterValues& l
 
 struct Loan {
   Settings users, lent = users;
-  Settings last = users;  ///< of the link, when it was seen last
+  Settings last = users;   ///< of the link, when it was seen last
+  bool of_answer = false;  ///< that a stranger's line shows in place of the link
 };
 std::shared_ptr<Loan> links_own;  ///< goes with the link, and all its copies share it
 std::shared_ptr<Loan> in_force;
 bool links_lines = false;
+bool strangers_lines = false;  ///< the link's lines are, also while the program works for them with its own rights
 
 /// What the user has without the link.
 Settings users_settings(const Loan& loan) {
@@ -70,9 +73,12 @@ Settings users_settings(const Loan& loan) {
 void give_back() {
   const std::shared_ptr<Loan> loan = std::exchange(in_force, nullptr);
   if (!loan) return;
-  if (std::exchange(links_lines, false)) loan->lent = {};  // what they do now is the user's
+  if (links_lines) loan->lent = {};
   loan->users = users_settings(*loan);
   loan->users.put_in_force();
+  if (!strangers_lines) return void(links_lines = false);  // what the lines do now is the user's
+  in_force = std::make_shared<Loan>();
+  in_force->of_answer = true;
 }
 
 /// Only what the link had otherwise than the user.
@@ -89,8 +95,15 @@ void lend_again() {
   in_force = links_own;
 }
 
+bool link_is_hidden() {
+  const Borrower* borrower = scene_borrower();
+  return borrower && borrower->hides_link;
+}
 void settle() {
-  if (const Borrower* borrower = scene_borrower(); borrower && borrower->hides_link) return give_back();
+  if (link_is_hidden()) {
+    if (!in_force || !in_force->of_answer) give_back();
+    return;
+  }
   if (!links_own) return;
   if (in_force != links_own) {
     give_back();
@@ -110,6 +123,7 @@ void add_lent_option(LentOption option) {
 
 LinkSettings::LinkSettings() : outer_(std::exchange(links_lines, true)) {
   if (outer_) return;
+  strangers_lines |= secure_level() >= 2;
   if (in_force)
     in_force->users = users_settings(*in_force);
   else
@@ -117,9 +131,12 @@ LinkSettings::LinkSettings() : outer_(std::exchange(links_lines, true)) {
 }
 LinkSettings::~LinkSettings() {
   links_lines = outer_;
-  if (outer_ || !in_force) return;
+  if (outer_) return;
+  strangers_lines = false;
+  if (!in_force) return;
   in_force->lent = in_force->last = {};
-  links_own = in_force;
+  in_force->of_answer &= link_is_hidden();
+  if (!in_force->of_answer) links_own = in_force;
 }
 bool running_links_lines() {
   return links_lines;
@@ -129,6 +146,7 @@ void make_link_with_settings(const std::function<bool()>& lines) {
   leave_link();
   bool good = false;
   {
+    const Kept strangers(strangers_lines);
     const LinkSettings own;
     good = lines();
   }
@@ -150,7 +168,12 @@ void hide_link_settings() {
 void register_lending() {
   new_link_hook = leave_link;
   link_hidden_hook = settle;
-  register_belonging(link_value<links_own>());
+  Belonging loan = link_value<links_own>();
+  loan.add = [](const std::any& copy, int first_bead) {
+    const auto& added = std::any_cast<const std::shared_ptr<Loan>&>(copy);
+    if (first_bead == 0 || added == in_force) links_own = added;  // those of a file that joins the link stay
+  };
+  register_belonging(loan);
   add_reset_hook(ResetStep::DrawingMode, [] { links_own = nullptr; });  // the link stays, and looks like any other
   scene_settled.add(0, settle);
 }

@@ -120,17 +120,24 @@ TEST_F(Strangers, WhatAFileSetsEndsWithItsLink) {
 TEST_F(Strangers, NorDoOptionsStay) {
   const auto options = [] {
     const bool next_bead_is_new = (type("line number 2; addbead 1 1 1"), link.component_count > 1);
-    return std::tuple(component_resolution, component_radii, grid_raise, utility_sphere, tangle_solver.A,
+    return std::tuple(component_resolution, component_radii, grid_raise, utility_sphere, tangle_solver.A, par.hooke,
                       next_bead_is_new);
   };
   type("tsolver 1 1 3 1");
   const auto before = options();
-  for (const char* line :
-       {"nseg 0 5", "ncur 0 3", "mcyl 0 1", "special grz 3", "bend", "tsolver 2 1 3 1", "addbead newcomp"}) {
+  for (const char* line : {"nseg 0 5", "ncur 0 3", "mcyl 0 1", "special grz 3", "bend", "tsolver 2 1 3 1",
+                           "addbead newcomp", "tsolver 1 1 8 1; hooke = 5"}) {
     load({line});
     type("torus 2 3");
     EXPECT_EQ(options(), before) << line;
   }
+}
+
+TEST_F(Strangers, SettingsOfAFileThatJoinsTheLinkStay) {
+  load({"hooke = 5"});
+  write_knot("joining.k", {"hooke = 7"});
+  type("load combine joining.k");
+  EXPECT_EQ(type("param hooke\nundo\nparam hooke"), "hooke = 7.000000\nhooke = 5.000000\n");
 }
 
 TEST_F(Strangers, TheyReachOnlyTheirOwnTangles) {
