@@ -152,7 +152,8 @@ class StringOrder {
     if (a.strand != b.strand) return false;
     const Strand& strand = strand_of(overlap.a);
     const double distance = std::fabs(a.along - b.along);
-    return (strand.closed ? std::min(distance, strand.length - distance) : distance) < 3.5 * strand.widths.thin;
+    const double width = std::max(strand.widths.thin, strand.widths.thick / 2);
+    return (strand.closed ? std::min(distance, strand.length - distance) : distance) < 3.5 * width;
   }
 
   void find_overlaps() {

@@ -178,6 +178,12 @@ TEST_F(Figure, StringsAreWholeWhereTheyTurnAwayFromTheViewer) {
     type("psout k");
     EXPECT_EQ(colour_at(print("k.eps"), x, y), "red") << beads;
   }
+  // A smooth strand has one stroke for each bead, however wide the gaps are.
+  for (const char* gaps : {"sradius=1\npserase=2", "sradius=.3\npserase=12"}) {
+    type("load 9.32\n" + std::string(gaps) + "\npsout k");
+    const auto is_stroke = [](const std::string& line) { return line.ends_with(" P0"); };
+    EXPECT_EQ(std::ranges::count_if(string_split(read_file("k.eps"), "\n"), is_stroke), link.bead_count) << gaps;
+  }
 }
 
 TEST_F(Figure, CrossingsAndClustersAreMarked) {
