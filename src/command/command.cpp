@@ -263,7 +263,7 @@ void execute_command(std::string_view line) {
   line = trim_left(trim_right(line));
   // Comments and the names of scripts are in any language, as are all further words.
   const bool command = !line.starts_with('%') && !line.starts_with('<');
-  const std::string_view first_word = line.substr(0, command ? line.find_first_of(" \t") : 0);
+  const std::string_view first_word = line.substr(0, command ? line.find_first_of(" \t;") : 0);
   if (std::ranges::any_of(first_word, [](char c) { return c & 0x80; }))
     return report_message("!a command has only plain ASCII characters");
   const std::string kept(line);  // the command may change the text that it came from

@@ -31,6 +31,7 @@ INSTANTIATE_TEST_SUITE_P(
                       Typed{"echo \"never closed; % at all", "never closed; % at all\n"},
                       Typed{"echo a\r\n   \n\t", "a\n"}, Typed{"echo f%04d 5% % a comment", "f%04d 5%\n"},
                       Typed{"% \xc3\xa4\necho a", "a\n"}, Typed{"echo \xc3\xa4", "\xc3\xa4\n"},
+                      Typed{"nop;<\xc3\xa4", "*** can't open file `\xc3\xa4'\n"},
                       Typed{"  \xc3\xa4 a", "*** a command has only plain ASCII characters\n"},
                       Typed{"foo bar", "*** unknown command: `foo'\n"},
                       Typed{"hooke 3", "*** unknown command: `hooke', set the parameter with `hooke = 3'\n"},
