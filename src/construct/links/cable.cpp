@@ -65,10 +65,9 @@ double turn_between(const Ring& a, const Ring& b) {
         std::min(cosine, vec_dot(vec_unit(a.corner[corner] - a.centre()), vec_unit(b.corner[corner] - b.centre())));
   return std::acos(std::max(cosine, -1.0));
 }
-/// The tube of one component, as it is drawn; empty after a message. It has a ring for each bead and more where it
-/// turns much, or all that were drawn.
-Tube sample_tube(int component, bool all_rings) {
-  constexpr double kMuch = 37 * kDegree;
+/// The tube of one component, as it is drawn; empty after a message. It has a ring for each bead, and more where it
+/// turns by more than this angle from one to the next.
+Tube sample_tube(int component, double most_turn) {
   samples = {};
   draw_component_range = {component, component};
   ComponentRecord& c = link.component[component];
@@ -83,15 +82,29 @@ Tube sample_tube(int component, bool all_rings) {
     report_message("!Construction failed because of overly acute cylinder join (see manual).");
     return {};
   }
-  const int first = c.closed ? par.ncurve / 2 - 1 : 0, last = first + count - 1;  // a closed one begins at its bead 0
-  for (int i = first; i <= last; ++i) {
-    Ring& ring = rings[i % count];
+  const auto ring_at = [&](int i) {
+    Ring ring = rings[i % count];
     ring.bead = double(i + 1) / par.ncurve - 0.5;
     if (c.closed && i >= count - 1)  // these are numbered like those of the start
       std::ranges::rotate(ring.corner, ring.corner.end() - smooth_tube_closing_offset());
-    const bool at_bead = ring.bead == std::round(ring.bead), at_end = i == first || (i == last && !c.closed);
-    if (all_rings || at_bead || at_end || turn_between(tube.back(), ring) > kMuch) tube.push_back(ring);
+    return ring;
+  };
+  const auto add_between = [&](const auto& self, int from, int to) -> void {
+    if (to - from < 2 || turn_between(ring_at(from), ring_at(to)) < most_turn) return;
+    const int middle = (from + to) / 2;
+    self(self, from, middle);
+    tube.push_back(ring_at(middle));
+    self(self, middle, to);
+  };
+  const int at_bead = par.ncurve / 2 - 1;
+  const int first = c.closed ? at_bead : 0;
+  const int end = c.closed ? first + count : count - 1;  // a closed one comes back to its start
+  for (int from = first, to; from < end; from = to) {
+    to = std::min(from + par.ncurve - (from + par.ncurve - at_bead) % par.ncurve, end);  // the next bead
+    tube.push_back(ring_at(from));
+    add_between(add_between, from, to);
   }
+  if (!c.closed) tube.push_back(ring_at(end));
   return tube;
 }
 
@@ -113,7 +126,7 @@ int rings_for_each_bead() {
 enum class Kind { Cable, Companion, Double };
 
 /// The tubes of all components; none after a message.
-std::vector<Tube> sample_tubes(Kind kind, std::optional<double> radius, bool all_rings) {
+std::vector<Tube> sample_tubes(Kind kind, std::optional<double> radius, double most_turn) {
   const KeptDrawFunction way;
   const Kept layers(knot_drawing_mode, kTubeLayer);
   const Kept range(draw_component_range);
@@ -129,7 +142,7 @@ std::vector<Tube> sample_tubes(Kind kind, std::optional<double> radius, bool all
   set_draw_function("companion");
   std::vector<Tube> tubes;
   for (int k = 0; k < link.component_count; ++k) {
-    tubes.push_back(sample_tube(k, all_rings));
+    tubes.push_back(sample_tube(k, most_turn));
     if (tubes.back().empty()) return {};
   }
   return tubes;
@@ -222,11 +235,11 @@ bool tubes_are_free(Kind kind, const std::vector<Tube>& tubes) {
 }
 
 /// None after a message. Cylinders whose corners would be cut off are halved in the link.
-std::vector<Tube> make_tubes(Kind kind, std::optional<double> radius, bool all_rings) {
+std::vector<Tube> make_tubes(Kind kind, std::optional<double> radius, double most_turn) {
   constexpr int kMostRounds = 6;
-  std::vector<Tube> tubes = sample_tubes(kind, radius, all_rings);
+  std::vector<Tube> tubes = sample_tubes(kind, radius, most_turn);
   for (int round = 1; round < kMostRounds && !tubes.empty() && halve_cut_corners(tubes); ++round)
-    tubes = sample_tubes(kind, radius, all_rings);
+    tubes = sample_tubes(kind, radius, most_turn);
   return tubes;
 }
 
@@ -243,14 +256,13 @@ void build_cable(const CommandWords& line) {
   run_with_own_rights([] { run_command({"head", "off"}); });
   const KeptLink before;
   const int beads_before = link.bead_count;
-  std::vector<Tube> tubes = make_tubes(kind, radius, false);
-  if (!tubes.empty() && !tubes_are_free(kind, tubes)) {
+  std::vector<Tube> tubes;
+  for (const double most_turn : {91 * kDegree, 40 * kDegree, 0.}) {  // as few rings as keep the strands apart
+    tubes = make_tubes(kind, radius, most_turn);
+    if (tubes.empty() || tubes_are_free(kind, tubes)) break;
     before.put_back();
-    tubes = make_tubes(kind, radius, true);
-    if (!tubes.empty() && !tubes_are_free(kind, tubes)) {
-      report_message("!the tube runs into itself: choose a smaller radius");
-      tubes.clear();
-    }
+    tubes.clear();
+    if (most_turn == 0) report_message("!the tube runs into itself: choose a smaller radius");
   }
   if (tubes.empty()) return before.put_back();
   std::vector<Filament> curves;

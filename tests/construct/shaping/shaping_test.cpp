@@ -265,6 +265,8 @@ TEST_F(Shaping, CurvesOnTheTubeAreSatellites) {
   EXPECT_EQ(link.component_count, 1);
   EXPECT_EQ((link_determinant() + 1) % 4 * ((link_determinant() - 1) % 4), 0);  // Whitehead doubles have 4n + 1 or - 1
   EXPECT_EQ(parameter("sradius"), 0.9);
+  type("unknot 4\ndouble");
+  EXPECT_EQ(link.bead_count, 8) << "two squares";
   type("unknot 40 5\ncompanion");
   EXPECT_EQ(link_determinant(), 1);
   type("torus 2 2 40\ndouble");
