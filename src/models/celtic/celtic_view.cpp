@@ -9,6 +9,7 @@
 
 #include "app/shell/display.h"
 #include "app/shell/leaving.h"
+#include "app/shell/loop.h"
 #include "app/shell/modes.h"
 #include "app/shell/view_window.h"
 #include "app/shell/windows.h"
@@ -437,7 +438,10 @@ void celtic_keyboard_up(unsigned char key, int x, int y) {
     window.cells = false;
     hover_at(grid_point(x, y));
   }
-  if (key == kEscape && !leave_full_screen()) leave_when_confirmed("press Escape again to leave the program\n");
+  if (key == kEscape && !leave_full_screen()) {
+    leave_when_confirmed("press Escape again to leave the program\n");
+    ask_for_keyboard();  // the Command Window may have opened for the question, and would get the next Escape
+  }
 }
 
 /// The ordinary view comes back as it was; a new link is seen from the front. The page doesn't stay without its window.
