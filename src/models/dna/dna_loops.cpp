@@ -270,7 +270,7 @@ void dna_remake_loops() {
   output_text("Remaking loops with new parameters, may change ACN.\n");
   const bool closely = dna_seen_closely();
   // A file of another link may have brought its own.
-  if (!dna.type && dna.solution) static_cast<ExitPoints&>(dna) = dna.solution->points;
+  if (!dna.type) static_cast<ExitPoints&>(dna) = dna.solution->points;
   dna_begin_solution();
   if (!make_loop(kInverseLoops, false)) report_message("!make_loop(INVERSE) failed for some reason.");
   dna_store_loops("inv", closely);
