@@ -77,8 +77,12 @@ void print_writhe(int sum) {
 /// `lnknum`, `lnknum A B`, `lnknum ?`, `lnknum FILE`, `lnknum method new`
 void linking_command(const CommandWords& line) {
   if (match_abbrev(line.word(1), "method")) return choose_method(line);
-  Measurement measurement("LUF");  // a writhe that was measured before stays
+  Measurement measurement("LUF"), writhe("w");
   if (!xing_check_link()) return;
+  const std::optional<XingList> list = link_diagram(inter_component_only);
+  if (!list) return;
+  writhe.answered();  // one that was measured before stays when only the components are refused
+
   const bool pair = line.count() == 2;
   const auto [low, high] =
       std::minmax({pair ? component_argument(line, 1) : 0, pair ? component_argument(line, 2) : 0});
@@ -86,8 +90,6 @@ void linking_command(const CommandWords& line) {
     return report_messagef("!no component with that number (%d)", low < 0 ? low : high);
   if (pair && low == high) return report_message("!a linking number takes two different components");
 
-  const std::optional<XingList> list = link_diagram(inter_component_only);
-  if (!list) return;
   const std::vector<int> matrix = linking_matrix(*list);
   const std::size_t n = link.component_count;
   if (pair) {

@@ -80,6 +80,8 @@ TEST_F(FailedMeasures, ARowHoldsWhatWasMeasuredForItsLink) {
   }
   type("length;lnknum ?;lnknum 0 0;acn bf 10");  // the refused one leaves the writhe alone
   EXPECT_EQ(type("data format \"/W /L /w\";data"), "current data format is `/W /L /w'\nnan nan -5\n");
+  type("scale 0;lnknum");  // now nobody knows it
+  EXPECT_EQ(type("data"), "nan nan nan\n");
 }
 
 TEST_F(FailedMeasures, MakeNoConditionTrue) {
