@@ -39,10 +39,6 @@ struct MangleSpheres {
 };
 MangleSpheres spheres;
 
-void reset_mangle_spheres() {
-  spheres = {};
-}
-
 void set_sphere(const CommandWords& line) {
   (line.word(1)[0] == 'i' ? spheres.inside : spheres.outside) = std::max(line.real(2), 0.0);
   if (!spheres.any()) return output_text("mangling freely\n");
@@ -227,7 +223,7 @@ void alternate_command(const CommandWords& line) {
 }  // namespace
 
 void register_mangle_commands() {
-  add_reset_hook(ResetStep::Constructions, reset_mangle_spheres);
+  add_reset_hook(ResetStep::Constructions, [] { spheres = {}; });
   register_command("mangle,mang", mangle_link);
   register_command("alternate", alternate_command, kHarmless);
 }

@@ -120,8 +120,8 @@ void translate_components(const CommandWords& line) {
     return translate_bead_to(line.integer(2), line);
   }
   if (match_abbrev(word, "radially")) {
-    const double by = line.real(2), farthest = knot_distance_range_from_origin().largest;
-    const double nearest = knot_distance_range_from_origin().smallest;
+    const double by = line.real(2);
+    const auto [nearest, farthest] = knot_distance_range_from_origin();
     bend_space([=](const Vector3& p) { return negligible(vec_length(p), farthest) ? p : p + by * vec_unit(p); });
     if (nearest + by <= 0) report_passed_strands();  // in the origin
     return;
@@ -245,9 +245,6 @@ void reflect_in_random_plane(const ComponentRange& chosen) {
   reflect_in_plane(chosen, n);
   if (par.verbose >= 4) output_textf("reflection plane (%f, %f, %f)\n", n.x, n.y, n.z);
 }
-void multiply(const ComponentRange& chosen, const Vector3& factors) {
-  for_each_bead(chosen, [&](Vector3& p) { p = vec_mul(p, factors); });
-}
 
 // scale
 
@@ -341,7 +338,7 @@ void reflect_link(std::string_view letters, int component) {
 void scale_link(const Vector3& factors, int component) {
   const ComponentRange chosen = one_or_all(component);
   undo_checkpoint();
-  multiply(chosen, factors);
+  for_each_bead(chosen, [&](Vector3& p) { p = vec_mul(p, factors); });
   const Vector3 sides{std::copysign(1, factors.x), std::copysign(1, factors.y), std::copysign(1, factors.z)};
   if (sides != Vector3{1, 1, 1} && chosen.last >= 0)
     beads_turned_hooks.run({vec_mul(sides, kAxisX), vec_mul(sides, kAxisY), vec_mul(sides, kAxisZ)},

@@ -64,14 +64,9 @@ bool ask_program(const std::string& diagram) {
   if (path.empty() || !may_start_programs()) return false;
   if (par.Debug) output_text("Trying command:\n" + path + " -stdin -quiet -vx\n\n");
   const ProcessResult result = run_program({path, "-stdin", "-quiet", "-vx"}, diagram);
-  if (!result.started) {
-    report_message("!can't open pipe!");
-    return false;
-  }
-  if (result.interrupted) {
-    report_messagef("!the program `%s' was stopped", settings.executable.c_str());
-    return false;
-  }
+  if (!result.started) return report_failure("!can't open pipe!");
+  if (result.interrupted)
+    return report_failure(text_printf("!the program `%s' was stopped", settings.executable.c_str()));
   if (result.status != 0 || !result.output.starts_with("The poly")) {
     // A program that gives up tells why.
     if (result.status == 1 && !result.output.empty())
@@ -106,10 +101,8 @@ bool homfly_legacy(const std::string& file_name) {
   if (!list) return false;
   data_record_string('h', "!");
   const std::string diagram = crossing_data(*list);
-  if (!file_name.empty() && !write_whole_file(file_name, diagram)) {
-    report_messagef("can't open temporary file `%s'", file_name.c_str());
-    return false;
-  }
+  if (!file_name.empty() && !write_whole_file(file_name, diagram))
+    return report_failure(text_printf("can't open temporary file `%s'", file_name.c_str()));
   if (link.component_count == 1 && list->count() <= 2) {
     if (par.Debug) output_text("Knot is the unknot, not calling homfly calc.\n");
     show_polynomial("1\n");
@@ -184,10 +177,7 @@ bool homfly_lua(const std::string& name) {
     run_zoptab_script(name);
     answer = capture.text();
   }
-  if (errors.failed()) {
-    report_message("!" + answer.substr(answer.starts_with("*** ") ? 4 : 0));
-    return false;
-  }
+  if (errors.failed()) return report_failure("!" + answer.substr(answer.starts_with("*** ") ? 4 : 0));
   output_text(answer);
   data_record_string('h', "!");
   data_record_string('h', answer);

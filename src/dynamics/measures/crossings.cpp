@@ -62,8 +62,7 @@ bool projection_is_true(bool between_components = false) {
   if (!check_strands(between_components)) return false;
   const std::vector<Vector3> points = projected_link();
   const auto refuse = [](const char* why) {
-    report_messagef("!%s; `dowker proj z' looks along the z axis instead", why);
-    return false;
+    return report_failure(text_printf("!%s; `dowker proj z' looks along the z axis instead", why));
   };
   const Matrix4 &m = view.cached_modelview, &p = view.cached_projection;
   const bool perspective = p[11] != 0;
@@ -142,22 +141,19 @@ void xing_projection_option(std::string_view name) {
 }
 
 bool xing_check_link(bool require_closed) {
-  auto refuse = [](auto... arguments) {
-    report_messagef(arguments...);
-    return false;
-  };
-  if (link.component_count == 0) return refuse("!nothing loaded");
+  if (link.component_count == 0) return report_failure("!nothing loaded");
   if (link.bead_count > par.mxbx)
-    return refuse(
+    return report_failure(text_printf(
         "!number of beads (%d) exceeds maximum number allowed (%d) for this operation, try setting mxbx = %d\n",
-        link.bead_count, par.mxbx, link.bead_count);
+        link.bead_count, par.mxbx, link.bead_count));
   for (int k = 0; k < link.component_count; ++k) {
-    if (require_closed && !link.component[k].closed) return refuse("!component #%d is not closed", k);
-    if (link.component[k].beads() < 3) return refuse("!component #%d has too few vertices", k);
+    if (require_closed && !link.component[k].closed)
+      return report_failure(text_printf("!component #%d is not closed", k));
+    if (link.component[k].beads() < 3) return report_failure(text_printf("!component #%d has too few vertices", k));
   }
   const int count = count_crossings(kAxisZ);
   if (count < kTooManyCrossings) return true;
-  refuse("!too many crossings (%d)", count);
+  report_messagef("!too many crossings (%d)", count);
   tell_crossing_limit();
   return false;
 }

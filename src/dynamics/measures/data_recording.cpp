@@ -189,10 +189,7 @@ enum class Row { Header, Data, Check };  ///< Check writes nothing and only find
 bool data_record(Row row, const std::string& layout, bool newline = true) {
   const bool writes = row != Row::Check && data_output_gate;
   if (writes && !file.stream) report_message("!no file open for recording!");
-  if (layout.empty()) {
-    report_message("!no data format set!");
-    return false;
-  }
+  if (layout.empty()) return report_failure("!no data format set!");
   if (row == Row::Data) link_of_row = link_fingerprint();
   for (std::size_t i = 0; i < layout.size(); ++i) {
     const char c = layout[i];
@@ -202,18 +199,13 @@ bool data_record(Row row, const std::string& layout, bool newline = true) {
     }
     const char code = ++i < layout.size() ? layout[i] : '\0';
     if (c == '\\') {
-      if (code != '\\' && code != 'n' && code != 't') {
-        report_messagef("!unknown escaped character `%c'", code);
-        return false;
-      }
+      if (code != '\\' && code != 'n' && code != 't')
+        return report_failure(text_printf("!unknown escaped character `%c'", code));
       if (writes) write_everywhere(code == 'n' ? "\n" : code == 't' ? "\t" : "\\");
       continue;
     }
     const auto* const field = std::ranges::find(kFields, code, &DataField::code);
-    if (field == std::end(kFields)) {
-      report_messagef("!unknown data field `%c'", code);
-      return false;
-    }
+    if (field == std::end(kFields)) return report_failure(text_printf("!unknown data field `%c'", code));
     if (!writes) continue;
     if (row == Row::Header && field->label)
       write_everywhere(field->label);

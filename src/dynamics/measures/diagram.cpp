@@ -511,19 +511,17 @@ bool check_strands(bool between_components) {
   const double too_near = least_distance(space);
   const int speck = measurable(too_near) ? find_speck(space, too_near) : -1;
   if (speck >= 0)
-    report_messagef("!component #%d is too small to be told from a point; `keep %d; centre' helps", speck, speck);
-  else if (!measurable(too_near) || closed_strands_touch(space, too_near, between_components))
-    report_message(kStrandsMeet);
-  else
-    return true;
-  return false;
+    return report_failure(
+        text_printf("!component #%d is too small to be told from a point; `keep %d; centre' helps", speck, speck));
+  if (!measurable(too_near) || closed_strands_touch(space, too_near, between_components))
+    return report_failure(kStrandsMeet);
+  return true;
 }
 
 bool check_diagram(const XingList& list, bool between_components) {
   if (!check_strands(between_components)) return false;
   if (!list.strands_meet && (between_components || obeys_euler(list))) return true;
-  report_message(kStrandsMeet);
-  return false;
+  return report_failure(kStrandsMeet);
 }
 
 bool picture_tells_strands_apart(std::vector<Vector3> points, bool between_components) {

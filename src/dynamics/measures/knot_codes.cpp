@@ -463,8 +463,7 @@ bool parity_is_good(const XingList& list) {
     execute_command("meta -info");
     execute_command("save __badknot-parity.k");
   }
-  report_message("!xing had bad parity labelling");
-  return false;
+  return report_failure("!xing had bad parity labelling");
 }
 bool in_cyclic_window(int i, int j, int n, int w) {
   const int apart = std::abs(i - j) % std::max(n, 1);

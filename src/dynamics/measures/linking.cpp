@@ -41,10 +41,7 @@ bool print_linking_table(const std::vector<int>& matrix, const std::string& file
   for (int i = 0; i < n; ++i) {
     for (int j = i + 1; j < n; ++j) {
       const int entry = matrix[std::size_t(i) * n + j];
-      if (entry % 2 != 0) {
-        report_message("!bad data in xing info");
-        return false;
-      }
+      if (entry % 2 != 0) return report_failure("!bad data in xing info");
       total += entry / 2;
       unsigned_total += std::abs(entry / 2);
       file_text += std::to_string(entry / 2) + " ";

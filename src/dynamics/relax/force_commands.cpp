@@ -74,22 +74,15 @@ bool choose_beads(const CommandWords& line, int argument, int& first, int& last)
   while (argument <= line.count()) {
     const std::string& option = line.word(argument);
     const bool component = match_abbrev(option, "comp");
-    if (!component && !match_abbrev(option, "bead")) {
-      report_messagef("!Unknown option `%s'", option.c_str());
-      return false;
-    }
+    if (!component && !match_abbrev(option, "bead"))
+      return report_failure(text_printf("!Unknown option `%s'", option.c_str()));
     const auto is_end = [&](int at) { return line.numeric(at) || (component && match_abbrev(line.word(at), "last")); };
     const int from = argument + 1, to = line.numeric(from) && is_end(from + 1) ? from + 1 : from;
-    if (!is_end(from)) {
-      report_message("Missing a parameter");
-      return false;
-    }
+    if (!is_end(from)) return report_failure("Missing a parameter");
     if (component) {
       const ComponentRange range = read_component_range(line, from, to)->ordered();
-      if (!range.in_link()) {
-        report_messagef("!Component numbers %d to %d out of range", range.first, range.last);
-        return false;
-      }
+      if (!range.in_link())
+        return report_failure(text_printf("!Component numbers %d to %d out of range", range.first, range.last));
       first = link.component[range.first].first;
       last = link.component[range.last].last;
     } else {
@@ -97,10 +90,8 @@ bool choose_beads(const CommandWords& line, int argument, int& first, int& last)
     }
     argument = to + 1;
   }
-  if (first <= last && (!valid_bead(first) || !valid_bead(last))) {
-    report_messagef("!Bead numbers %d to %d out of range", first, last);
-    return false;
-  }
+  if (first <= last && (!valid_bead(first) || !valid_bead(last)))
+    return report_failure(text_printf("!Bead numbers %d to %d out of range", first, last));
   return true;
 }
 

@@ -136,8 +136,7 @@ bool change_masses(const std::string& word) {
     execute_command(all_components_closed() ? "rmass off" : "rmass end all 0");
     return false;
   } else {
-    report_messagef("!unknown option `%s'", word.c_str());
-    return false;
+    return report_failure(text_printf("!unknown option `%s'", word.c_str()));
   }
   return true;
 }

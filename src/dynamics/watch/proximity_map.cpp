@@ -63,9 +63,7 @@ void map_compute() {
 /// False after a message when there is no map of the present link.
 bool ready_for_output() {
   map_compute();
-  if (has_map()) return true;
-  report_message("!nothing to output!");
-  return false;
+  return has_map() || report_failure("!nothing to output!");
 }
 
 void map_write_csv(const std::string& given) {
