@@ -91,10 +91,7 @@ KeptPoint point_of_edge(int e, double fraction) {
 bool place_markers(const char* sphere, const std::vector<EdgePair>& sites, double fraction) {
   remove_marks();
   if (sites.empty() || !program.graphics) return false;
-  if (!link_is_engines_knot()) {
-    report_message("!the view shows another link, see `clk copy'");
-    return false;
-  }
+  if (!link_is_engines_knot()) return report_failure("!the view shows another link, see `clk copy'");
   marked_link = KeptBead();
   execute_command("scenery on");
   const Kept<int> group(scenery.group, kMarkerGroup);

@@ -130,9 +130,6 @@ void fill_or_clear(const CommandWords& line, bool fill) {
 void clk_fill(const CommandWords& line) {
   line.count() == 0 ? refill_knot_sites() : fill_or_clear(line, true);
 }
-void clk_clear(const CommandWords& line) {
-  fill_or_clear(line, false);
-}
 
 void clk_object(const CommandWords& line) {
   if (!is_cubic() || !main_engine) return;
@@ -329,7 +326,7 @@ void clk_colour(const CommandWords& line) {
 
 constexpr OptionWord<> kOptions[] = {
     {"fill", clk_fill},
-    {"clear", clk_clear},
+    {"clear", [](const CommandWords& line) { fill_or_clear(line, false); }},
     {"object", clk_object},
     {"image", bfacf_fill_lattice_with_image},
     {"sphere", clk_sphere, "RADIUS"},

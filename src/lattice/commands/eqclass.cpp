@@ -81,10 +81,7 @@ void eqclass_save(const CommandWords& line) {
 
 /// True when a new class was made.
 bool eqclass_locate(bool create) {
-  if (!main_engine) {
-    report_message("!nothing in BFACF engine");
-    return false;
-  }
+  if (!main_engine) return report_failure("!nothing in BFACF engine");
   engine_follows_link();
   const std::string news = clk_canonical_news_string(*main_engine, settings.achiral);
   output_text(news + " is ");
@@ -95,10 +92,8 @@ bool eqclass_locate(bool create) {
   }
   output_text("not found in any eq class\n");
   if (!create) return false;
-  if (news.empty() || main_engine->components[0].open) {
-    report_message("!only a single closed knot has an eq class");
-    return false;
-  }
+  if (news.empty() || main_engine->components[0].open)
+    return report_failure("!only a single closed knot has an eq class");
   output_text("creating new eq class\n");
   classes.emplace_back();
   add_member(news);

@@ -92,8 +92,7 @@ std::string unsound_vertices(const CubicLatticeKnot& engine, const IntVector3& o
 
 /// The user holds it; the ends of an open arc don't move anyway.
 bool is_held(const CubicLatticeKnot& engine, int e) {
-  const LatticeComponent& c = engine.components[engine.edges[e].component];
-  return engine.frozen(e) && !(c.open && (e == c.first || e == c.last));
+  return engine.frozen(e) && !engine.ends_an_arc(e);
 }
 /// Holds the edges that the older knot had at the same places, and whole components in every form of theirs.
 void freeze_as_before(CubicLatticeKnot& engine, const CubicLatticeKnot& old) {
@@ -302,10 +301,8 @@ bool aim_edge(CubicLatticeKnot& engine, int e) {
 bool freeze_component(CubicLatticeKnot& engine, int number, bool freeze) {
   if (number < 0 || number >= std::ssize(engine.components)) return false;
   const LatticeComponent& c = engine.components[number];
-  for (int i = 0, e = c.first; i < c.nedges; ++i, e = engine.next(e)) {
-    if (c.open && (e == c.first || e == c.last)) continue;  // its ends never move
-    freezeEdge(engine, e, freeze);
-  }
+  for (int i = 0, e = c.first; i < c.nedges; ++i, e = engine.next(e))
+    if (!engine.ends_an_arc(e)) freezeEdge(engine, e, freeze);  // the ends never move
   return true;
 }
 void freezeEdge(CubicLatticeKnot& engine, int e, bool freeze) {
@@ -339,7 +336,7 @@ LatticeBox LatticeBox::with(const IntVector3& p) const {
 }
 int clk_arc_distance(const CubicLatticeKnot& engine, int e1, int e2) {
   if (engine.edges[e1].component != engine.edges[e2].component) return kOtherComponent;
-  const LatticeComponent& c = engine.components[engine.edges[e1].component];
+  const LatticeComponent& c = engine.component_of(e1);
   if (c.open && e1 == e2) return 0;
   int steps = 0;
   for (int forward = e1, backward = e1; steps == 0 || (forward != e2 && backward != e2); ++steps) {

@@ -89,13 +89,18 @@ struct CubicLatticeKnot {
   int prev(int e) const { return edges[e].prev; }
   /// No move changes it: it is held, or it ends an open arc.
   bool frozen(int e) const { return edges[e].locpool < frozen_count; }
+  const LatticeComponent& component_of(int e) const { return components[edges[e].component]; }
+  bool ends_an_arc(int e) const {
+    const LatticeComponent& c = component_of(e);
+    return c.open && (e == c.first || e == c.last);
+  }
   /// Of the edge before or behind e; at the end of an open arc e's own.
   Direction direction_before(int e) const {
-    const LatticeComponent& c = components[edges[e].component];
+    const LatticeComponent& c = component_of(e);
     return edges[c.open && e == c.first ? e : prev(e)].direction;
   }
   Direction direction_behind(int e) const {
-    const LatticeComponent& c = components[edges[e].component];
+    const LatticeComponent& c = component_of(e);
     return edges[c.open && e == c.last ? e : next(e)].direction;
   }
 

@@ -46,7 +46,7 @@ double site_energy(const CubicLatticeKnot& engine, const IntVector3& site, int a
     a = engine.next(a);
     sum += pair_energy(site, engine.edges[a].start);
   }
-  const LatticeComponent& c = engine.components[engine.edges[b].component];
+  const LatticeComponent& c = engine.component_of(b);
   return c.open ? sum + pair_energy(site, engine.end_of(c.last)) : sum;
 }
 double lattice_energy(const CubicLatticeKnot& engine) {

@@ -232,19 +232,19 @@ bool bfacf_step(CubicLatticeKnot& engine, int e, const MoveProbabilities& chance
 
 bool perform_move(CubicLatticeKnot& engine) {
   const int e = choose_edge(engine);
-  return e >= 0 && bfacf_step<false>(engine, e, engine.components[engine.edges[e].component].probabilities);
+  return e >= 0 && bfacf_step<false>(engine, e, engine.component_of(e).probabilities);
 }
 
 bool x_perform_move(CubicLatticeKnot& engine) {
   const int e = choose_edge(engine);
-  return e >= 0 && bfacf_step<true>(engine, e, engine.components[engine.edges[e].component].probabilities);
+  return e >= 0 && bfacf_step<true>(engine, e, engine.component_of(e).probabilities);
 }
 
 bool perform_move_q(CubicLatticeKnot& engine) {
   if (engine.edges_in_use >= std::ssize(engine.q_probabilities)) return false;
   const int e = choose_edge(engine);
   if (e < 0) return false;
-  return bfacf_step<false>(engine, e, engine.q_probabilities[engine.components[engine.edges[e].component].nedges]);
+  return bfacf_step<false>(engine, e, engine.q_probabilities[engine.component_of(e).nedges]);
 }
 
 bool perform_move_kjc(CubicLatticeKnot& engine) {

@@ -6,10 +6,6 @@ namespace vortikal {
 
 namespace {
 
-char news_letter(int d) {
-  return kDirectionLetters[d];
-}
-
 /// Where the smallest rotation of a ring of letters begins; every letter is looked at a few times only.
 std::size_t smallest_rotation(const std::string& s) {
   const std::size_t n = s.size();
@@ -48,7 +44,7 @@ void for_each_orientation(std::string_view news, bool achiral, Visit visit) {
         const Direction cross = cross_direction(east, north), up = mirror ? opposite(cross) : cross;
         const Direction turned[] = {north, Direction(east), opposite(east), opposite(north), up, opposite(up)};
         std::string ring(steps.size(), ' '), backwards = ring;
-        const auto letter = [&turned](int step) { return news_letter(turned[step]); };
+        const auto letter = [&turned](int step) { return kDirectionLetters[turned[step]]; };
         std::ranges::transform(steps, ring.begin(), letter);
         std::transform(steps.rbegin(), steps.rend(), backwards.begin(), [&](char d) { return letter(opposite(d)); });
         visit(ring);
@@ -61,7 +57,7 @@ void for_each_orientation(std::string_view news, bool achiral, Visit visit) {
 std::string clk_news_string(const CubicLatticeKnot& engine) {
   if (engine.components.size() != 1) return "unknown";
   std::string news;
-  engine.for_each_edge([&](int e) { news += news_letter(engine.edges[e].direction); });
+  engine.for_each_edge([&](int e) { news += kDirectionLetters[engine.edges[e].direction]; });
   return news;
 }
 

@@ -11,9 +11,6 @@ RecombinationRules recombination_rules;
 
 namespace {
 
-bool in_open_arc(const CubicLatticeKnot& engine, int e) {
-  return engine.components[engine.edges[e].component].open;
-}
 /// A single edge lies between them.
 bool one_between(const CubicLatticeKnot& engine, int e, int g) {
   return engine.next(e) == engine.prev(g) || engine.prev(e) == engine.next(g);
@@ -72,11 +69,11 @@ std::vector<EdgePair> recombo_scan_sites(const CubicLatticeKnot& engine) {
   std::vector<EdgePair> sites;
   engine.for_each_edge([&](int e) {
     const LatticeEdge& edge = engine.edges[e];
-    if (in_open_arc(engine, e)) return;
+    if (engine.component_of(e).open) return;
     const Direction wanted = direct ? opposite(edge.direction) : edge.direction;
     for (const Direction p : kPerpendicular[edge.direction]) {
       const int h = map.starting_at(edge.start + kUnit[p]);
-      if (h < 0 || in_open_arc(engine, h)) continue;
+      if (h < 0 || engine.component_of(h).open) continue;
       const int g = direct ? engine.prev(h) : h;
       const LatticeEdge& other = engine.edges[g];
       if (g < e && other.direction == wanted && !(direct && only_joining && other.component == edge.component) &&

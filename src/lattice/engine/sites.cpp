@@ -141,8 +141,7 @@ PossibleMoves bfacf_number_moves(const CubicLatticeKnot& engine) {
     moves.corner += corner_flips(engine, e);
     const int p = engine.prev(e), n = engine.next(e);
     const bool u = engine.edges[p].direction == opposite(engine.edges[n].direction);
-    moves.minus2 +=
-        u && !engine.frozen(p) && !engine.frozen(n) && engine.components[engine.edges[e].component].nedges > 4;
+    moves.minus2 += u && !engine.frozen(p) && !engine.frozen(n) && engine.component_of(e).nedges > 4;
   });
   return moves;
 }

@@ -10,18 +10,13 @@ namespace {
 
 constexpr int kShortestToPass = 24;
 
-bool ends_an_arc(const CubicLatticeKnot& engine, int e) {
-  const LatticeComponent& c = engine.components[engine.edges[e].component];
-  return c.open && (e == c.first || e == c.last);
-}
-
 /// The direction in which a dip opens whose bottom runs from the edge before e to e; kNoDirection when there is none.
 Direction dip_at(const CubicLatticeKnot& engine, int e) {
   const int p = engine.prev(e), pp = engine.prev(p), n = engine.next(e);
   const Direction d = engine.edges[e].direction, up = engine.edges[n].direction;
   if (engine.edges[p].direction != d || !perpendicular(d, up) || engine.edges[pp].direction != opposite(up))
     return kNoDirection;
-  return ends_an_arc(engine, e) || ends_an_arc(engine, p) ? kNoDirection : up;
+  return engine.ends_an_arc(e) || engine.ends_an_arc(p) ? kNoDirection : up;
 }
 
 /// Pulls a dip flat, which takes its two walls out.
@@ -103,7 +98,7 @@ int is_tight_clasp(const CubicLatticeKnot& engine, const EdgeMap& map, int e) {
 
 int is_parsite(const CubicLatticeKnot& engine, const EdgeMap& map, int e) {
   const Direction d = engine.edges[e].direction;
-  if (d == kUp || d == kDown || engine.edges[engine.prev(e)].direction != d || ends_an_arc(engine, e)) return -1;
+  if (d == kUp || d == kDown || engine.edges[engine.prev(e)].direction != d || engine.ends_an_arc(e)) return -1;
   const IntVector3 at = engine.edges[e].start, centred = at - engine.offset;
   const Direction side =
       d == kNorth || d == kSouth ? (centred.x >= 1 ? kEast : kWest) : (centred.y >= 1 ? kNorth : kSouth);
@@ -114,7 +109,7 @@ int is_parsite(const CubicLatticeKnot& engine, const EdgeMap& map, int e) {
     if (engine.taken(site)) return -1;
   const int f = map.starting_at(t);
   const bool parallel = f >= 0 && engine.edges[f].direction == d && engine.edges[engine.prev(f)].direction == d;
-  return parallel && !ends_an_arc(engine, f) ? f : -1;
+  return parallel && !engine.ends_an_arc(f) ? f : -1;
 }
 
 std::vector<EdgePair> find_tight_clasps(const CubicLatticeKnot& engine) {

@@ -30,7 +30,7 @@ constexpr double kStrand = 0.06, kBead = 0.18;
 /// With half the size of a tangle in units of the view.
 void draw_tangle(Tangle& tangle, const std::string& label, double tangle_drawing_scale) {
   if (tangle.display_scale == 0) {
-    const Vector3 corner = centre_beads_in_tangle(tangle).highest;
+    const Vector3 corner = centre_beads_in_tangle(tangle).high;
     tangle.display_scale = 1 / std::max({corner.x, corner.y, 1e-6});
   }
   glPushMatrix();
@@ -112,18 +112,17 @@ void tangle_calc_display_function() {
 
 }  // namespace
 
-void tcalc_view_enter() {
-  if (interaction_mode() == kTangleCalculator || !program.graphics) return;
+void show_tangle_stack() {
   end_borrowing();
   set_interaction_mode(kTangleCalculator);
+}
+void tcalc_view_enter() {
+  if (interaction_mode() == kTangleCalculator || !program.graphics) return;
+  show_tangle_stack();
   save_restore_draw_params(0);
 }
 void tcalc_view_leave() {
   set_interaction_mode(kViewing);
-}
-void show_tangle_stack() {
-  end_borrowing();
-  set_interaction_mode(kTangleCalculator);
 }
 void tcalc_button_op(int character) {
   show_tangle_stack();

@@ -35,7 +35,7 @@ void lead_out(Tangle& tangle, TangleEnd one, TangleEnd other, const Vector3& way
 
 void pad_sum(Tangle& sum, double west_height, double east_height) {
   const double s = tangle_geometry.space;
-  const auto [high, low] = centre_beads_in_tangle(sum);
+  const auto [low, high] = centre_beads_in_tangle(sum);
   const double height = high.y - low.y;
   const bool pads_east = height - east_height > 0.1 * s, pads_west = height - west_height > 0.1 * s;
   if (pads_east) {
@@ -90,7 +90,7 @@ void tangle_unary_operation(char operation, Tangle& tangle) {
     std::swap(north_west, south_west);
     std::swap(north_east, south_east);
   } else {
-    const double x = centre_beads_in_tangle(tangle).highest.x + tangle_geometry.space;
+    const double x = centre_beads_in_tangle(tangle).high.x + tangle_geometry.space;
     std::swap(north_east, south_west);
     extend_end(tangle, kNorthEast, x, north_east->position.y);
     extend_end(tangle, kSouthEast, x, south_east->position.y);
@@ -107,8 +107,8 @@ void add_tangles() {
   Tangle& west = stacked_tangle(1);
   lead_out(west, kNorthEast, kSouthEast, kAxisX);
   lead_out(east, kNorthWest, kSouthWest, -kAxisX);
-  const Corners west_box = centre_beads_in_tangle(west), east_box = centre_beads_in_tangle(east);
-  const double shift = west_box.highest.x + tangle_geometry.space - east_box.lowest.x;
+  const Box west_box = centre_beads_in_tangle(west), east_box = centre_beads_in_tangle(east);
+  const double shift = west_box.high.x + tangle_geometry.space - east_box.low.x;
   for (Bead& bead : east.beads) bead.position.x += shift;
   tie_beads(west.end[kNorthEast], east.end[kNorthWest]);
   tie_beads(west.end[kSouthEast], east.end[kSouthWest]);
@@ -118,11 +118,11 @@ void add_tangles() {
   west.strangers = west.strangers && east.strangers;
   west.display_scale = 0;
   remove_first_tangle();
-  if (tangle_padding) pad_sum(west, west_box.highest.y - west_box.lowest.y, east_box.highest.y - east_box.lowest.y);
+  if (tangle_padding) pad_sum(west, west_box.high.y - west_box.low.y, east_box.high.y - east_box.low.y);
 }
 
 void lead_ends_to_corners(Tangle& tangle) {
-  const Vector3 corner = centre_beads_in_tangle(tangle).highest + tangle_geometry.space * (kAxisX + kAxisY);
+  const Vector3 corner = centre_beads_in_tangle(tangle).high + tangle_geometry.space * (kAxisX + kAxisY);
   for (TangleEnd which : {kNorthWest, kNorthEast, kSouthEast, kSouthWest}) {
     const double x = which == kNorthEast || which == kSouthEast ? corner.x : -corner.x;
     extend_end(tangle, which, x, tangle.end[which]->position.y);

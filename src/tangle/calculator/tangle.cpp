@@ -229,15 +229,15 @@ void roll_tangle_stack(char direction) {
     tangle_stack.splice(tangle_stack.end(), tangle_stack, tangle_stack.begin());
 }
 
-Corners centre_beads_in_tangle(Tangle& tangle) {
-  Corners box{tangle.beads.front().position, tangle.beads.front().position};
+Box centre_beads_in_tangle(Tangle& tangle) {
+  Box box{tangle.beads.front().position, tangle.beads.front().position};
   for (const Bead& bead : tangle.beads) {
-    box.highest = vec_max(box.highest, bead.position);
-    box.lowest = vec_min(box.lowest, bead.position);
+    box.high = vec_max(box.high, bead.position);
+    box.low = vec_min(box.low, bead.position);
   }
-  const Vector3 middle = vec_midpoint(box.highest, box.lowest);
+  const Vector3 middle = vec_midpoint(box.high, box.low);
   for (Bead& bead : tangle.beads) bead.position -= {middle.x, middle.y, 0};
-  return {box.highest - middle, box.lowest - middle};
+  return {box.low - middle, box.high - middle};
 }
 
 void blurt_tangle_info() {

@@ -4,7 +4,7 @@
 #include <initializer_list>
 #include <list>
 
-#include "core/vector.h"
+#include "dynamics/measures/shape_measures.h"
 
 namespace vortikal {
 
@@ -17,10 +17,6 @@ struct Bead {
 };
 
 enum TangleEnd { kNorthWest, kNorthEast, kSouthEast, kSouthWest };
-
-struct Corners {
-  Vector3 highest, lowest;
-};
 
 /// A piece of a link in a square, with four free ends at its corners; x to the right, y up, z to the viewer. Its beads
 /// keep their addresses when tangles are joined.
@@ -73,7 +69,7 @@ void exchange_top_two_tangles();
 /// '<' brings the oldest tangle to the front, '>' puts the newest one behind all.
 void roll_tangle_stack(char direction);
 /// Moves the middle of the box to the z axis; gives the box about its middle.
-Corners centre_beads_in_tangle(Tangle& tangle);
+Box centre_beads_in_tangle(Tangle& tangle);
 /// Prints the serial numbers and sizes.
 void blurt_tangle_info();
 

@@ -94,7 +94,7 @@ void put_tangles_in_template(const TangleTemplate& pattern) {
   double scale = 0;
   std::vector<HolderFrame> frames;
   const auto fit = [&](Tangle& tangle, double radius) {
-    const Vector3 corner = centre_beads_in_tangle(tangle).highest;
+    const Vector3 corner = centre_beads_in_tangle(tangle).high;
     tangle.template_scale = (std::hypot(corner.x, corner.y) + 0.2 * tangle_geometry.space + par.close) / radius;
     scale = std::max(scale, tangle.template_scale);
   };

@@ -163,10 +163,8 @@ void add_holder(const CommandWords& line) {
   const std::string& hand = line.word(5);
   holder.left_handed = !hand.empty() && (hand[0] == '1' || hand[0] == 'L' || hand[0] == 'l');
   const auto& bead = holder.bead;
-  if (std::set<int>(bead.begin(), bead.end()).size() < 4) {
-    report_messagef("!all four beads must be distinct (%d, %d, %d, %d)", bead[0], bead[1], bead[2], bead[3]);
-    return;
-  }
+  if (std::set<int>(bead.begin(), bead.end()).size() < 4)
+    return report_messagef("!all four beads must be distinct (%d, %d, %d, %d)", bead[0], bead[1], bead[2], bead[3]);
   if (!tangle_holder_is_sound(holder)) return;
   belongings_change();
   tangle_holders.push_back(holder);

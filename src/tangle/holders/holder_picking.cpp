@@ -178,10 +178,8 @@ void tholderAutoSelect() {
 }
 
 void register_holder_picking() {
-  InteractionModeRecord mode;
-  mode.leave = [] { picking = false; };  // also by Escape
-  mode.mouse = mouse_tangle_holder_select;
-  register_interaction_mode(kTangleHolders, mode);
+  register_interaction_mode(kTangleHolders, {.leave = [] { picking = false; },  // also by Escape
+                                             .mouse = mouse_tangle_holder_select});
 }
 
 }  // namespace vortikal

@@ -48,8 +48,8 @@ double ravelix_autoset_sphere_radius_value = 2;
 
 namespace {
 
-constexpr double tsolver_cyl_rad =
-    1.7;                              ///< what `cyl-rad` is set to; the pictures show it as their own `strand_radius`
+/// What `cyl-rad` is set to; the pictures show it as their own `strand_radius`.
+constexpr double tsolver_cyl_rad = 1.7;
 constexpr double kStartScale = 0.35;  ///< at this zoom each picture fills its quarter
 constexpr int kLineHeight = 20;
 
@@ -90,10 +90,6 @@ SpecialModes items_before = 0;
 void note_look() {
   before = lent = {};
   items_before = special_modes;
-}
-void lend_radius(double radius) {
-  param_set("cyl-rad", radius);
-  lent = {};
 }
 bool shows_message = false;  ///< in place of the quarters, and perhaps a button below it
 /// What the user has set meanwhile stays.
@@ -304,7 +300,8 @@ void start_solution_display(const CommandWords& line) {
     tangle_solver.can_browse = true;
     if (tangle_solver.num_free_params != 1 && tangle_solver.num_free_params != 2)
       report_messagef("!Bad value of %d for num free params.", tangle_solver.num_free_params);
-    lend_radius(tsolver_cyl_rad);
+    param_set("cyl-rad", tsolver_cyl_rad);
+    lent = {};
     if (interaction_mode() != kQuadrants) set_interaction_mode(kQuadrants);
   } else {
     report_message("!Needs four parameters.");

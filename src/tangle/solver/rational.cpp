@@ -33,8 +33,8 @@ std::vector<long> fraction_expand(long p, long q, const FractionRules& rules) {
     while (b != 0) {
       terms.push_back(a / b);
       if (std::ssize(terms) > rules.most_terms) {
-        if (rules.too_many)
-          rules.too_many();
+        if (rules.report)
+          rules.report("array length exceeded");
         else
           output_text("error\n");
         return {};

@@ -18,8 +18,7 @@ bool knot_is_mirrored(long p, long q);
 /// What differs between the calculator and the solver.
 struct FractionRules {
   int most_terms = 39;
-  void (*too_many)() = nullptr;                ///< null: prints "error"
-  void (*report)(const char* text) = nullptr;  ///< null: an ordinary message
+  void (*report)(const char* text) = nullptr;  ///< null: an ordinary message, for too many terms just "error"
   bool zero_as_underscore = false;
 };
 

@@ -14,7 +14,6 @@ namespace {
 
 FractionRules solver_rules() {
   return {.most_terms = 29,
-          .too_many = [] { Ravelix::error_exit2("array length exceeded"); },
           .report = [](const char* text) { Ravelix::error_exit2(text); },
           .zero_as_underscore = solver_settings.zero_as_underscore};
 }
