@@ -4,6 +4,7 @@
 #include <array>
 #include <cmath>
 #include <optional>
+#include <utility>
 #include <vector>
 
 #include "command/command.h"
@@ -38,17 +39,9 @@ struct Ring {
 };
 using Tube = std::vector<Ring>;
 
-struct Samples {
-  int quads = 0;
-  Tube rings;
-};
-Samples samples;
-
-/// Quads come ring by ring, four to a ring.
+std::vector<Vector3> corners_drawn;  ///< ring by ring, four to a ring
 void companion_quad_hook() {
-  const int corner = samples.quads++ % 4;
-  if (corner == 0) samples.rings.emplace_back();
-  samples.rings.back().corner[std::size_t(corner)] = tube_quad.vertex[0];
+  corners_drawn.push_back(tube_quad.vertex[0]);
 }
 
 /// Selects the present way to draw again at the end of the block.
@@ -68,27 +61,28 @@ double turn_between(const Ring& a, const Ring& b) {
 /// The tube of one component, as it is drawn; empty after a message. It has a ring for each bead, and more where it
 /// turns by more than this angle from one to the next.
 Tube sample_tube(int component, double most_turn) {
-  samples = {};
   draw_component_range = {component, component};
   ComponentRecord& c = link.component[component];
-  samples.rings.reserve(std::size_t(c.beads()) * std::size_t(par.ncurve) + 1);
+  corners_drawn.reserve(4 * (std::size_t(c.beads()) * std::size_t(par.ncurve) + 1));
   {
     const Kept shown(c.flags, c.flags & ~kHiddenFlag);
     draw_whole_tubes();
   }
-  Tube rings = std::move(samples.rings), tube;
-  const int corners = c.closed ? c.beads() : c.beads() - 2, count = int(rings.size());
+  const std::vector<Vector3> drawn = std::exchange(corners_drawn, {});
+  const int corners = c.closed ? c.beads() : c.beads() - 2, count = int(drawn.size() / 4);
   if (corners < 1 || count < long(corners) * par.ncurve) {
     report_message("!Construction failed because of overly acute cylinder join (see manual).");
     return {};
   }
   const auto ring_at = [&](int i) {
-    Ring ring = rings[i % count];
+    Ring ring;
     ring.bead = double(i + 1) / par.ncurve - 0.5;
+    std::copy_n(&drawn[4 * std::size_t(i % count)], 4, ring.corner.begin());
     if (c.closed && i >= count - 1)  // these are numbered like those of the start
       std::ranges::rotate(ring.corner, ring.corner.end() - smooth_tube_closing_offset());
     return ring;
   };
+  Tube tube;
   const auto add_between = [&](const auto& self, int from, int to) -> void {
     if (to - from < 2 || turn_between(ring_at(from), ring_at(to)) < most_turn) return;
     const int middle = (from + to) / 2;

@@ -36,13 +36,11 @@ struct Prefix {
 };
 
 std::optional<Prefix> read_prefix(std::string_view symbol) {
-  const auto count = [&](auto end_test, std::size_t from) {
-    return std::size_t(std::find_if_not(symbol.begin() + long(from), symbol.end(), end_test) - symbol.begin()) - from;
-  };
   Prefix prefix;
   prefix.dots = int(std::count(symbol.begin(), symbol.end(), '.') + 2 * std::count(symbol.begin(), symbol.end(), ':'));
   if (symbol.starts_with('*')) return complain("Invalid polyhedron specification");
-  const std::size_t digits = count(is_digit, 0), stars = count([](char c) { return c == '*'; }, digits);
+  const std::size_t digits = std::min(symbol.find_first_not_of("0123456789"), symbol.size());
+  const std::size_t stars = std::min(symbol.find_first_not_of('*', digits), symbol.size()) - digits;
   if (digits > 0 && stars > 0) {
     for (char c : symbol.substr(0, digits)) prefix.vertices = std::min(10 * prefix.vertices + c - '0', 1000);
     prefix.stars = int(std::min<std::size_t>(stars, 1000));

@@ -75,7 +75,7 @@ Code code_of_letters(const std::string& word) {
   Code code;
   for (char c : word) {
     const int place = (c | 0x20) - 'a' + 1;
-    if (place < 1 || place > 26 || !((c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z'))) {
+    if (place < 1 || place > 26) {
       report_messagef("!bad value of `%c' in DT code", c);
       return {};
     }

@@ -1,7 +1,7 @@
 #include "construct/links/lorenz.h"
 
-#include <algorithm>
 #include <cmath>
+#include <deque>
 #include <vector>
 
 #include "command/command.h"
@@ -23,18 +23,8 @@ struct LorenzState : LorenzSystem {
   int trials = 0;
 } lorenz;
 
-/// The latest points, for `setback`.
-struct {
-  std::vector<Vector3> points;
-  std::size_t next = 0, stored = 0;
-
-  void add(const Vector3& point) {
-    if (points.empty()) return;
-    points[next] = point;
-    next = (next + 1) % points.size();
-    stored = std::min(stored + 1, points.size());
-  }
-} past;
+std::deque<Vector3> past;   ///< the latest points, for `setback`
+std::size_t most_past = 0;  ///< how many of them are kept
 
 /// Follows the trajectory from the present point. False when it runs off to infinity; the point is then where it was.
 bool lorenz_integrate(std::vector<Vector3>& beads) {
@@ -49,7 +39,8 @@ bool lorenz_integrate(std::vector<Vector3>& beads) {
   if (!std::isfinite(vec_length2(p))) return report_failure("!the orbit runs to infinity, try a smaller time step");
   lorenz.point = p;
   for (Vector3& bead : beads) {
-    past.add(bead);
+    past.push_back(bead);
+    if (past.size() > most_past) past.pop_front();
     bead -= lorenz.offset;
   }
   return true;
@@ -87,9 +78,9 @@ void find_closed_lorenz_orbit(int trials, int n, double tolerance) {
 }
 
 void step_back(int points) {
-  if (past.points.empty()) return report_message("!no buffer allocated");
-  if (points >= std::ssize(past.points) || points > long(past.stored)) return report_message("!parameter too large");
-  if (points > 0) lorenz.point = past.points[(past.next + past.points.size() - points) % past.points.size()];
+  if (most_past == 0) return report_message("!no buffer allocated");
+  if (points >= long(most_past) || points > std::ssize(past)) return report_message("!parameter too large");
+  if (points > 0) lorenz.point = past.end()[-points];
 }
 
 void print_state() {
@@ -121,7 +112,8 @@ void nlorenz_command(const CommandWords& line) {
   } else if (word == "buffer") {
     if (line.integer(2) < 2) return report_message("buffer size too small");
     if (line.integer(2) > kMostBeads) return report_message("couldn't get memory for buffer");
-    past = {.points = std::vector<Vector3>(line.integer(2))};
+    past.clear();
+    most_past = std::size_t(line.integer(2));
   } else if (word == "setback") {
     step_back(line.integer(2));
   } else if (word == "count") {

@@ -23,8 +23,6 @@ struct Picture {
   int size = 0, next = 0;  ///< cells
   int generation = 0;      ///< of the grid
   bool debug = false;
-
-  bool ready() const { return size > 0 && generation == celtic_grid.generation; }
 } picture;
 
 /// Decides every side between two cells in use, once from each of them.
@@ -49,7 +47,7 @@ void start_picture(int columns, int rows) {
 }
 
 void add_picture_row(const std::string& row) {
-  if (!picture.ready()) return report_message("!no cells");
+  if (picture.size == 0 || picture.generation != celtic_grid.generation) return report_message("!no cells");
   for (const char c : row) {
     if (picture.next == picture.size) break;
     celtic_grid.cells[picture.next].in_use = c != '.';

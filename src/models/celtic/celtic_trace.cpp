@@ -54,7 +54,6 @@ struct Marks {
 
 struct CelticTraceState {
   std::vector<Marks> marks;
-  CelticPlace current, previous;
   int generation = -1;  ///< of the grid on which the last path began
   int turn_sum = 0, serial = 0;
   bool bad_path = false, report = true;
@@ -75,7 +74,6 @@ void append_point(const CelticPlace& place) {
 }
 
 void start_path(const CelticPlace& start) {
-  tracer.current = start, tracer.previous = {};
   tracer.generation = celtic_grid.generation;
   tracer.turn_sum = 0;
   tracer.bad_path = false;
@@ -125,8 +123,7 @@ void celtic_xing(int cell, int side) {
   b.partner_path = known.path, b.partner_point = known.point;
 }
 
-void report_step(const CelticPlace& from, Move move, int turn, unsigned allowed) {
-  const CelticPlace& to = tracer.current;
+void report_step(const CelticPlace& from, const CelticPlace& to, Move move, int turn, unsigned allowed) {
   const Vector3 place = celtic_grid.cells[to.cell].tertiary[to.tertiary];
   output_textf("new point (%f, %f) in cell %d/%d, just moved %s from %d/%d (turned %d/%d), possible moves: ", place.x,
                place.y, to.cell, to.tertiary, kMoveNames[move], from.cell, from.tertiary, turn, tracer.turn_sum);
@@ -155,16 +152,17 @@ bool celtic_trace_step() {
     output_text("No current path.\n");
     return false;
   }
-  if (trace.paths.back().closed) {
+  CelticPath& path = trace.paths.back();
+  if (path.closed) {
     if (tracer.report) output_text("Current path is complete.\n");
     return false;
   }
-  const CelticPlace from = tracer.current;
-  const auto to = targets(from);
+  const CelticPlace from = path.points.back().place;
+  const auto ways = targets(from);
   unsigned allowed = free_moves(from);
   int came = kMoves;  // the move that would lead back
-  if (tracer.previous.cell >= 0) {
-    came = int(std::find(to.begin(), to.end(), tracer.previous) - to.begin());
+  if (path.points.size() > 1) {
+    came = int(std::ranges::find(ways, path.points.end()[-2].place) - ways.begin());
     if (came == kMoves) {
       report_message("!Impossible situation C.");
       return false;
@@ -175,25 +173,23 @@ bool celtic_trace_step() {
     output_text("\n\n");
     report_message("!Couldn't find a valid move.  Probably due to bad breakline placement.");
     tracer.bad_path = true;
-    trace.paths.back().closed = true;
+    path.closed = true;
     return false;
   }
   const Move move = Move(bit_index(allowed & -allowed));
-  tracer.previous = from;
-  tracer.current = to[move];
+  const CelticPlace& to = ways[move];
   if (move == kNW) celtic_xing(from.cell, celtic_turn(from.tertiary, -1));
   if (move == kSE) celtic_xing(from.cell, from.tertiary);
   const int turn = came == kMoves ? 0 : kTurns[move][came];
   tracer.marks[from.cell].used[from.tertiary] |= kUsedUp[move];
-  if (tracer.report) report_step(from, move, turn, allowed);
-  CelticPath& path = trace.paths.back();
+  if (tracer.report) report_step(from, to, move, turn, allowed);
   path.points.back().turn = turn;
   tracer.turn_sum += turn;
-  for (const CelticPlace& place : {from, tracer.current}) ++tracer.marks[place.cell].visits[place.tertiary];
-  if (tracer.current == path.points[0].place)
+  for (const CelticPlace& place : {from, to}) ++tracer.marks[place.cell].visits[place.tertiary];
+  if (to == path.points[0].place)
     close_path();
   else
-    append_point(tracer.current);
+    append_point(to);
   return true;
 }
 
@@ -266,7 +262,6 @@ const CelticTrace& celtic_trace() {
 void celtic_discard_paths() {
   trace = {};
   tracer.marks.assign(celtic_grid.cells.size(), {});
-  tracer.current = tracer.previous = {};
   tracer.serial = 0;
 }
 

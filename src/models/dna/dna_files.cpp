@@ -43,7 +43,8 @@ void dnal_section_write(ByteWriter& out) {
   if (dna_save_level == 1 || dna_save_level == 2) {
     dna_measure_unless_known();
     const DnaLoopResults& results = dna.results_of(dna.type);
-    for (const double x : {results.acn, results.writhe, results.length[0], results.length[1], utility_sphere.radius})
+    for (const double x :
+         {results.chosen.acn, results.chosen.space_writhe, results.length[0], results.length[1], utility_sphere.radius})
       payload.write_float_be(float(x));
   }
   payload.write_int_be(dna.type | dna_loop_order() << kOrderShift);
@@ -84,7 +85,7 @@ bool dnal_section_read(ByteReader& in) {
   DnaLoopResults found;
   double radius = 0;
   if (size == kSectionWithResults) {
-    found.acn = read(), found.writhe = read();
+    found.chosen = {read(), read()};
     found.length = {read(), read()};
     radius = in.read_float_be();
   }
@@ -102,15 +103,15 @@ bool dnal_section_read(ByteReader& in) {
   }
 
   if (size == kSectionWithResults && par.verbose)
-    output_textf("ACN = %f, swrithe = %f, len0 = %f, len1 = %f\n", found.acn, found.writhe, found.length[0],
-                 found.length[1]);
+    output_textf("ACN = %f, swrithe = %f, len0 = %f, len1 = %f\n", found.chosen.acn, found.chosen.space_writhe,
+                 found.length[0], found.length[1]);
   if (std::isfinite(radius) && radius > 0 && radius != utility_sphere.radius) {
     utility_sphere.radius = radius;
     if (par.verbose) output_textf("Changing radius of utility sphere to %f.\n", radius);
   }
   if (size != kOldSection) {
     DnaLoopResults& results = dna.results_of(type);
-    results.acn = found.acn, results.writhe = found.writhe, results.length = found.length;
+    results.chosen = found.chosen, results.length = found.length;
   }
   dna.type = type;
   order_read = stored >> kOrderShift & 7;
@@ -129,12 +130,12 @@ void for_each_pair(Visit visit) {
 }
 
 void report_knot(OutputFile& file, const DnaLoopResults& results) {
-  file.printf("ACN = %f (interdomainal)\nspace writhe = %f (interdomainal)\n", results.acn_between,
-              results.writhe_between);
-  file.printf("ACN = %f (total)\nspace writhe = %f (total)\n", results.acn_total, results.writhe_total);
+  file.printf("ACN = %f (interdomainal)\nspace writhe = %f (interdomainal)\n", results.between.acn,
+              results.between.space_writhe);
+  file.printf("ACN = %f (total)\nspace writhe = %f (total)\n", results.total.acn, results.total.space_writhe);
   if (&results == &dna.direct)
-    file.printf("ACN = %f (post, interdomainal)\nspace writhe = %f (post, interdomainal)\n", results.acn_post,
-                results.writhe_post);
+    file.printf("ACN = %f (post, interdomainal)\nspace writhe = %f (post, interdomainal)\n", results.post.acn,
+                results.post.space_writhe);
   for (int i = 0; i < 2; ++i)
     file.printf("length component %d = %f R, %f\n", i, results.length[i] / utility_sphere.radius, results.length[i]);
 }
@@ -197,9 +198,8 @@ bool save_pair(int type, const std::string& file) {
   }
   utility_sphere = dna_protein();
   DnaLoopResults& results = dna.results_of(type);
-  const Entanglement between = acn_writhe_between_components(), chosen = dna_measure_acn();
-  results.acn_between = between.acn, results.writhe_between = between.space_writhe;
-  results.acn = chosen.acn, results.writhe = chosen.space_writhe;
+  results.between = acn_writhe_between_components();
+  results.chosen = dna_measure_acn();
   for (int i = 0; i < 2; ++i) results.length[i] = component_edge_stats(i).total;
   return save_knot_file(file);
 }

@@ -25,6 +25,15 @@ DnaLoopState dna;
 
 namespace {
 
+struct DnaLoop {
+  ExitPoint &from, &to;
+};
+/// Where the two loops of a type begin and end.
+std::array<DnaLoop, 2> dna_loops_of(int type) {
+  if (type == kInverseLoops) return {{{dna.u, dna.w}, {dna.v, dna.t}}};
+  return {{{dna.u, dna.v}, {dna.w, dna.t}}};
+}
+
 /// The loops get edges of about the same length.
 bool choose_edges() {
   const auto& [first, second] = dna.length;
@@ -72,8 +81,7 @@ void put_into_link(const std::array<std::vector<Vector3>, 2>& loops) {
 }
 
 void measure(int type, DnaLoopResults& results) {
-  const auto [acn, writhe] = dna_measure_acn();
-  results.acn = acn, results.writhe = writhe;
+  results.chosen = dna_measure_acn();
   const std::array<DnaLoop, 2> loops = dna_loops_of(type);
   for (int i = 0; i < 2; ++i) {
     results.length[i] = component_edge_stats(i).total / utility_sphere.radius;
@@ -150,11 +158,6 @@ std::vector<Vector3> dna_bezier_arc(const ExitPoint& a, const ExitPoint& b, int 
     reach = (low.reach + high.reach) / 2;
   }
   return {};
-}
-
-std::array<DnaLoop, 2> dna_loops_of(int type) {
-  if (type == kInverseLoops) return {{{dna.u, dna.w}, {dna.v, dna.t}}};
-  return {{{dna.u, dna.v}, {dna.w, dna.t}}};
 }
 
 UtilitySphere dna_protein() {
@@ -240,8 +243,7 @@ bool make_loop(int type, bool search) {
   // Few samples are quick, but tell too little where strands pass near each other.
   if (search && !allowed(dna.exclude ? acn_sgauss_intercomponent(dna.splits) : acn_sgauss(dna.splits))) return false;
   measure(type, results);
-  if (!allowed(results.acn)) return false;
-  if (!is_safe()) return false;
+  if (!allowed(results.chosen.acn) || !is_safe()) return false;
   dna.type = type;
   dna_take_ends(type);
   par.auto_colour ? spread_component_hues() : colour_components_by_hue();

@@ -36,10 +36,10 @@ enum DnaLoopType {
   kFigureMask = 28
 };
 struct DnaLoopResults {
-  double acn = 0, writhe = 0;                  ///< by the chosen way to count
-  double acn_between = 0, writhe_between = 0;  ///< of the two loops with each other; only once they are written
-  double acn_total = 0, writhe_total = 0;      ///< over all pairs of cylinders
-  double acn_post = 0, writhe_post = 0;        ///< after recombination; only of direct loops
+  Entanglement chosen;   ///< by the chosen way to count
+  Entanglement between;  ///< of the two loops with each other; only once they are written
+  Entanglement total;    ///< over all pairs of cylinders
+  Entanglement post;     ///< after recombination; only of direct loops
   std::array<double, 2> length{}, separation{};
 };
 struct Limits {
@@ -87,11 +87,6 @@ std::vector<Vector3> dna_bezier_arc(const ExitPoint& a, const ExitPoint& b, int 
 /// Adds an open component through these points of the unit sphere's space.
 void dna_add_component(std::vector<Vector3> points);
 
-struct DnaLoop {
-  ExitPoint &from, &to;
-};
-/// Where the two loops of a type begin and end.
-std::array<DnaLoop, 2> dna_loops_of(int type);
 /// The protein as the exit points have it in the link, which may have been moved or scaled since; the utility sphere
 /// when their beads are unknown.
 UtilitySphere dna_protein();

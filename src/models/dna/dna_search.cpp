@@ -105,13 +105,14 @@ void dna_csv_record() {
   if (!table.file) return;
   const DnaLoopResults &i = dna.inverse, &d = dna.direct;
   const auto& [t, u, v, w] = std::tie(dna.t, dna.u, dna.v, dna.w);
-  table.file.write(text_printf(
-      "%d, %f,%f,%f,%f,%f,%f, %f,%f,%f,%f,%f,%f,%f,%f,  %f,%f,%f,%f, %f,%f, %f,%f,%f,%f,%f,%f,  %d\n", table.next,
-      i.acn, i.writhe, i.acn_total, i.writhe_total, i.length[0], i.length[1], d.acn, d.writhe, d.acn_total,
-      d.writhe_total, d.acn_post, d.writhe_post, d.length[0], d.length[1], angle_degrees(t.direction, t.at),
-      angle_degrees(u.direction, u.at), angle_degrees(v.direction, v.at), angle_degrees(w.direction, w.at),
-      dna_angles().inside, dna_angles().arc, vec_dist(t.at, u.at), vec_dist(t.at, v.at), vec_dist(t.at, w.at),
-      vec_dist(u.at, v.at), vec_dist(u.at, w.at), vec_dist(v.at, w.at), table.next));
+  table.file.write(
+      text_printf("%d, %f,%f,%f,%f,%f,%f, %f,%f,%f,%f,%f,%f,%f,%f,  %f,%f,%f,%f, %f,%f, %f,%f,%f,%f,%f,%f,  %d\n",
+                  table.next, i.chosen.acn, i.chosen.space_writhe, i.total.acn, i.total.space_writhe, i.length[0],
+                  i.length[1], d.chosen.acn, d.chosen.space_writhe, d.total.acn, d.total.space_writhe, d.post.acn,
+                  d.post.space_writhe, d.length[0], d.length[1], angle_degrees(t.direction, t.at),
+                  angle_degrees(u.direction, u.at), angle_degrees(v.direction, v.at), angle_degrees(w.direction, w.at),
+                  dna_angles().inside, dna_angles().arc, vec_dist(t.at, u.at), vec_dist(t.at, v.at),
+                  vec_dist(t.at, w.at), vec_dist(u.at, v.at), vec_dist(u.at, w.at), vec_dist(v.at, w.at), table.next));
   table.file.flush();
   ++table.next;
 }
@@ -129,14 +130,11 @@ std::string loops_text(const DnaLoopResults& results) {
 }  // namespace
 
 void dna_complete_solution() {
-  const Entanglement direct = acn_writhe_exact();
-  dna.direct.acn_total = direct.acn, dna.direct.writhe_total = direct.space_writhe;
+  dna.direct.total = acn_writhe_exact();
   dna_make_pre_post(kPostRecombination);
-  const Entanglement post = acn_writhe_between_components();
-  dna.direct.acn_post = post.acn, dna.direct.writhe_post = post.space_writhe;
+  dna.direct.post = acn_writhe_between_components();
   dna_restore_loops(kInverseLoops);
-  const Entanglement inverse = acn_writhe_exact();
-  dna.inverse.acn_total = inverse.acn, dna.inverse.writhe_total = inverse.space_writhe;
+  dna.inverse.total = acn_writhe_exact();
 }
 
 double arccos_degrees(double cosine) {
@@ -213,7 +211,7 @@ void dna_run_search(const std::string& limit, bool again) {
     dna_zoom_to_loops();
     par.svdate = 1;
     print_verbose(text_printf("Success after %d trials, acnA = %f, acnB = %f.  Interior angle = %.2f degrees\n", trials,
-                              dna.inverse.acn, dna.direct.acn, dna_angles().inside));
+                              dna.inverse.chosen.acn, dna.direct.chosen.acn, dna_angles().inside));
     print_verbose("I: " + loops_text(dna.inverse) + "\nD: " + loops_text(dna.direct) + "\n");
   } else {
     users_link.put_back();

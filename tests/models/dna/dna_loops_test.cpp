@@ -58,8 +58,8 @@ TEST_F(DnaLoops, ASearchFindsLoopsOfBothTypes) {
       }
     }
   }
-  EXPECT_LE(dna.inverse.acn, 0.1);
-  EXPECT_GE(dna.direct.acn, 0.6);
+  EXPECT_LE(dna.inverse.chosen.acn, 0.1);
+  EXPECT_GE(dna.direct.chosen.acn, 0.6);
   EXPECT_NEAR(vec_dot(dna.t.at, dna.u.at), 0, 1e-9);
   EXPECT_NEAR(vec_dot(dna.v.at, dna.w.at), 0, 1e-9);
 }
@@ -69,8 +69,8 @@ TEST_F(DnaLoops, ResultsAreExact) {
   for (int i = 0; i < 10; ++i) {
     type("ldna 20000");
     ASSERT_TRUE(dna.solution);
-    EXPECT_NEAR(std::remainder(dna.direct.writhe_post, 2), 0, 1e-6);
-    EXPECT_LE(dna.direct.acn, dna.direct.acn_total);
+    EXPECT_NEAR(std::remainder(dna.direct.post.space_writhe, 2), 0, 1e-6);
+    EXPECT_LE(dna.direct.chosen.acn, dna.direct.total.acn);
   }
 }
 
@@ -254,7 +254,7 @@ TEST_F(DnaLoops, SolutionsAreSavedAndLoaded) {
   EXPECT_EQ(dna.type, kDirectLoops);
   EXPECT_LT(vec_dist(dna.w.at, before.w.at), 1e-6);
   EXPECT_LT(vec_dist(dna.u.direction, before.u.direction), 1e-6);
-  EXPECT_NEAR(dna.inverse.acn, before.inverse.acn, 1e-6);
+  EXPECT_NEAR(dna.inverse.chosen.acn, before.inverse.chosen.acn, 1e-6);
   EXPECT_EQ(link.bead_count, 32);
   EXPECT_NE(type("ldna remake").find("Remaking"), std::string::npos);
   EXPECT_EQ(type("ldna read none"), "*** Can't load either `noneI.k' or 'noneA.k'.\n");
@@ -287,7 +287,7 @@ TEST_F(DnaLoops, SolutionsAreSavedAndLoaded) {
     EXPECT_NEAR(value(again), value(first), 1e-3) << number;
   }
   type("ldna svlevel 0\nldna write bare\nsphere 3\nldna read bare");
-  EXPECT_NEAR(dna.direct.acn, before.direct.acn, 1e-4) << "measured when the file doesn't tell it";
+  EXPECT_NEAR(dna.direct.chosen.acn, before.direct.chosen.acn, 1e-4) << "measured when the file doesn't tell it";
   EXPECT_NEAR(dna.direct.length[0], 7.2, 0.02);
 }
 
