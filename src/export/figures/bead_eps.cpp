@@ -168,8 +168,7 @@ bool write_figure(OutputFile& file, const Figure& figure, const PagePlace& place
   if (!write_procedures(file, place.scale)) return false;
   file.write("% End definitions\n\n");
   if (par.pszinfo) file.write("\n% End mergeinclude\n\n");
-  file.write("\n\ngsave 1 setlinejoin\n\n% Begin data\n\n");
-  file.write("gsave\n");
+  file.write("\n\ngsave 1 setlinejoin\n\n% Begin data\n\ngsave\n");
   write_page_path(file, PagePath::Clip);
   write_pieces(file, figure.pieces, place);
   file.write("grestore\n");

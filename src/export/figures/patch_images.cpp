@@ -25,9 +25,6 @@ void add_hex(std::string& out, double value) {
   out += digits[byte >> 4];
   out += digits[byte & 15];
 }
-void end_image(std::string& out) {
-  out += par.pszinfo ? ">} " : ">}\n";
-}
 
 /// The rows and columns of the pattern that psmode 5 lays over every patch. It is blank: nobody can fill it yet.
 std::pair<int, int> pattern_size;
@@ -82,7 +79,7 @@ void ps_interpolate_patch(std::string& out, const psoutFragment& fragment, doubl
         add_hex(out, 253 * value);
       }
     }
-  end_image(out);
+  out += par.pszinfo ? ">} " : ">}\n";
 }
 
 bool open_ps_file_texture() {

@@ -318,11 +318,8 @@ TubeMesh make_tube_mesh(int component, TubeKind kind) {
 }
 
 std::vector<TubeMesh> make_model_meshes(int component, TubeKind kind) {
+  if (!par.HVA) return {make_tube_mesh(component, kind)};
   std::vector<TubeMesh> meshes;
-  if (!par.HVA) {
-    meshes.push_back(make_tube_mesh(component, kind));
-    return meshes;
-  }
   for_each_shown_cylinder([&](int from, int to, int owner) {
     if (owner != component) return;
     TubeMesh mesh;

@@ -42,11 +42,11 @@ class WavefrontFile {
     file_.printf("\ng knot%02d\n", state.group++);
     output_text("\nwriting polygons: ");
   }
-  /// Indices count from 0.
-  void face(std::span<const int> indices) {
+  /// Indices count from 0, which stands for the vertex with the number `first` + 1.
+  void face(std::span<const int> indices, int first) {
     show_steps(face_++, 204);
     file_.write("f");
-    for (int i : indices) file_.printf(normals_ ? " %d//%d" : " %d", i + 1, i + 1);
+    for (int i : indices) file_.printf(normals_ ? " %d//%d" : " %d", first + i + 1, first + i + 1);
     file_.write("\n");
   }
   /// The face of four vertices of its own, the first of which has the number i + 1.
@@ -99,11 +99,7 @@ std::size_t write_tube(WavefrontFile& file, int component) {
   file.begin_faces();
   for (int first = 0; const TubeMesh& mesh : meshes) {
     if (mesh.points.empty()) continue;
-    mesh.for_each_face([&](std::span<const int> corners) {
-      std::vector<int> numbers(corners.begin(), corners.end());
-      for (int& i : numbers) i += first;
-      file.face(numbers);
-    });
+    mesh.for_each_face([&](std::span<const int> corners) { file.face(corners, first); });
     first += int(mesh.points.size());
   }
   return vertices;

@@ -42,15 +42,12 @@ void write_raw_image(const CommandWords& line) {
   if (par.sview) output_text("\nView matrix saved.\n\n");
   if (par.verbose) output_textf("%s saved to `%s'.\n", knot_or_link_word().c_str(), name.c_str());
 }
-void oload_command(const CommandWords&) {
-  report_message("!command has been removed");
-}
 
 }  // namespace
 
 void register_osave() {
   register_command("osave", write_raw_image);
-  register_command("oload", oload_command);
+  register_command("oload", [](const CommandWords&) { report_message("!command has been removed"); });
 }
 
 }  // namespace vortikal

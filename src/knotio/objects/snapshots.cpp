@@ -190,10 +190,8 @@ void snapshot_store(std::string_view name) {
   snapshots.insert_or_assign(std::string(name), snapshot_of_link());
 }
 void snapshot_store(std::string_view name, const Knot& knot) {
-  Snapshot snapshot;
-  snapshot.knot = std::make_shared<const Knot>(knot);
-  snapshot.time = elapsed_seconds();
-  snapshots.insert_or_assign(std::string(name), std::move(snapshot));
+  const auto copy = std::make_shared<const Knot>(knot);
+  snapshots.insert_or_assign(std::string(name), Snapshot{copy, {}, elapsed_seconds()});
 }
 
 bool snapshot_restore(std::string_view name, bool merge) {

@@ -1,6 +1,5 @@
 #include "render/specials/background_image.h"
 
-#include <algorithm>
 #include <array>
 #include <optional>
 #include <utility>

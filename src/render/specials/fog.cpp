@@ -101,6 +101,12 @@ void fog_command(const CommandWords& line) {
   if (!run_option(kOptions, line)) return report_messagef("!unknown option `%s'", line.word(1).c_str());
 }
 
+void end_fog() {
+  if (!program.graphics) return;
+  const CurrentWindow view(windows[kViewWindow].id);
+  glDisable(GL_FOG);
+}
+
 }  // namespace
 
 FogFromElsewhere::FogFromElsewhere(double before, double now) : on_(glIsEnabled(GL_FOG)) {
@@ -115,16 +121,6 @@ FogFromElsewhere::~FogFromElsewhere() {
   if (!on_) return;
   glFogf(GL_FOG_START, start_), glFogf(GL_FOG_END, end_), glFogf(GL_FOG_DENSITY, density_);
 }
-
-namespace {
-
-void end_fog() {
-  if (!program.graphics) return;
-  const CurrentWindow view(windows[kViewWindow].id);
-  glDisable(GL_FOG);
-}
-
-}  // namespace
 
 void register_fog() {
   register_command("fog", fog_command);

@@ -80,9 +80,7 @@ void draw_attitude_arrows() {
 
 void load_orientation_shape(const std::string& file) {
   if (!program.graphics) return;
-  const std::string path = find_file_or_complain(file);
-  if (path.empty()) return;
-  const auto text = read_whole_file(path);
+  const auto text = read_whole_file(find_file_or_complain(file));
   if (!text) return;
   std::vector<Polygon> shape(1);
   int corners = 0;
