@@ -133,6 +133,8 @@ void lottery_start(const std::string& word) {
   end_borrowing();
   const OwnWork own;
   execute_command("reset all");
+  execute_command("rotate home");
+  execute_command("colour auto");
   execute_command("trackmouse off");
   execute_command("back=black");
   const Kept verbose(par.verbose, 0);
