@@ -92,7 +92,9 @@ bool gaussian_chain_step(int attempts, double mean, double deviation) {
   const int bead = link.bead_count++, before = bead - 1;
   c.last = bead;
   link.cluster[bead] = 0;
-  relink_component(0);
+  link.next[before] = link.prev[c.first] = bead;
+  link.prev[bead] = before;
+  link.next[bead] = c.first;
   for (int i = 0; i <= attempts && !user_interrupt_requested(); ++i) {
     link.position[bead] = link.position[before] + random_gaussian(mean, deviation) * vec_random_unit();
     if (par.animal >= 2) display_view();
@@ -107,7 +109,8 @@ bool gaussian_chain_step(int attempts, double mean, double deviation) {
   report_messagef("!can't place bead after %d attempts", attempts);
   c.last = before;
   --link.bead_count;
-  relink_component(0);
+  link.next[before] = c.first;
+  link.prev[c.first] = before;
   return false;
 }
 
