@@ -96,6 +96,7 @@ void bend_space(const SpaceMap& map) {
     for (next = std::max(next, double(i)); next < i + 1; next += step) {
       const Vector3 place = vec_lerp(link.position[i], link.position[link.next[i]], next - i);
       const int hand = handedness(map, place + aside, 1e-5 * size);
+      if (hand != handedness(map, place + aside, 1e-7 * size)) continue;  // a crease lies just here
       right += hand > 0, left += hand < 0;
     }
   });
