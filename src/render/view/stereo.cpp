@@ -215,8 +215,7 @@ void use_users_colours() {
 void print_glasses() {
   output_textf(
       "\n\n *** Anaglyph stereo mode. Use %sfilter over left eye, %sover right eye.\n"
-      "     To exit anaglyph mode, enter the command `anag off' or\n"
-      "     click on the `disable anaglyph stereo' button on the `Disp' panel.\n",
+      "     To exit anaglyph mode, enter the command `anag off'.\n",
       settings.anaglyph_masks[kLeft].red ? "red " : "blue (or cyan) ",
       settings.anaglyph_masks[kRight].blue ? "blue (or cyan) " : "red ");
 }
