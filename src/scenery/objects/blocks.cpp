@@ -17,6 +17,7 @@
 #include "core/parameters.h"
 #include "core/strings.h"
 #include "knotio/objects/sections.h"
+#include "knotio/objects/snapshots.h"
 #include "render/appearance/materials.h"
 #include "render/camera/camera.h"
 #include "render/draw/draw_knot.h"
@@ -77,6 +78,7 @@ void block_draw_labels() {
 constexpr std::size_t kVectorBytes = 12;
 
 bool block_section_read(ByteReader& payload) {
+  if (link_is_set_aside) return true;
   if (payload.left() < 3 * kVectorBytes) return report_failure("!a block in the file is too short");
   const auto read_vector = [&] {
     const double x = payload.read_float_be(), y = payload.read_float_be(), z = payload.read_float_be();

@@ -82,6 +82,7 @@ void draw_tangle_holders() {
   int number = -1;
   for (const TangleHolder& holder : tangle_holders) {
     ++number;
+    if (!std::ranges::all_of(holder.bead, bead_is_open_end)) continue;  // of a file that is only shown or still read
     const std::optional<HolderFrame> frame = holder_frame(holder, link.position);
     if (!frame) continue;
     glPushMatrix();

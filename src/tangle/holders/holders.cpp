@@ -108,6 +108,7 @@ void tholder_alloc(int most) {
 }
 
 std::optional<HolderFrame> holder_frame(const TangleHolder& holder, const std::vector<Vector3>& beads) {
+  if (std::ranges::max(holder.bead) >= std::ssize(beads)) return {};
   HolderFrame frame;
   for (const int bead : holder.bead) frame.centre += beads[bead] / 4;
   std::array<Vector3, 4> end;

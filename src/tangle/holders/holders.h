@@ -22,7 +22,8 @@ struct HolderFrame {
   Vector3 centre;
   Vector3 u, v, w;  ///< east, north and the normal of the disc
 };
-/// Nothing when the ends lie in a line or don't follow each other around the disc. They need not lie in one plane.
+/// Nothing when the ends lie in a line or don't follow each other around the disc, or when there are no such beads.
+/// They need not lie in one plane.
 std::optional<HolderFrame> holder_frame(const TangleHolder& holder, const std::vector<Vector3>& beads);
 
 /// The number of holders that there may be. It only grows.

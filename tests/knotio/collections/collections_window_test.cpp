@@ -1,4 +1,7 @@
 #include <cstdio>
+#include <fstream>
+#include <sstream>
+#include <string>
 
 #include <gtest/gtest.h>
 
@@ -46,6 +49,20 @@ TEST_F(CollectionsWindow, AClickInTheZooLoadsAKnot) {
   screen.type("panel click A");
   screen.press(kView, {"Escape"});  // gives the grid up
   EXPECT_TRUE(answers("info", " 1 component, 77 beads"));
+}
+
+/// Its tangle holder stands at beads that it hasn't got.
+TEST_F(CollectionsWindow, TheZooShowsADamagedFile) {
+  screen.type("load tangle-sum.k\nsave 3.1\ndelete all");
+  const std::string path = screen.folder() + "/3.1", line = "show +tholders";
+  std::ostringstream content;
+  content << std::ifstream(path).rdbuf();
+  std::string file = content.str();
+  const std::size_t end = file.rfind("endf");
+  file.replace(end - 16, 16, 16, '\x70');
+  file.insert(end, std::string("COMM\0\0\0", 7) + char(line.size()) + line);
+  std::ofstream(path) << file;
+  screen.type_until("Click on a knot", "panel click A");
 }
 
 TEST_F(CollectionsWindow, MoviesPlay) {
