@@ -146,14 +146,18 @@ std::vector<Tube> sample_tubes(Kind kind, std::optional<double> radius, double m
 /// stays.
 Tube sparse(const Tube& tube) {
   constexpr double kStraight = 0.01;  // of the radius
-  const auto runs_straight = [](const Ring& from, const Ring& to) {
-    const double turn = turn_between(from, to), radius = vec_dist(to.corner[0], to.centre());
-    return turn * (vec_dist(from.centre(), to.centre()) + turn * radius) / 8 < kStraight * radius;
-  };
   Tube kept;
-  for (std::size_t i = 0; i < tube.size(); ++i)
-    if (tube[i].bead <= kClaspBeads || i + 1 == tube.size() || !runs_straight(kept.back(), tube[i + 1]))
-      kept.push_back(tube[i]);
+  double turn = 0;  // on the way from the last ring that was kept; in a step there and back add up
+  for (std::size_t i = 0; i < tube.size(); ++i) {
+    const Ring& next = tube[std::min(i + 1, tube.size() - 1)];
+    const double here = turn_between(tube[i], next), radius = vec_dist(next.corner[0], next.centre());
+    turn += here;
+    const bool straight = !kept.empty() && turn * (vec_dist(kept.back().centre(), next.centre()) + turn * radius) / 8 <
+                                               kStraight * radius;
+    if (straight && tube[i].bead > kClaspBeads && i + 1 < tube.size()) continue;
+    kept.push_back(tube[i]);
+    turn = here;
+  }
   return kept;
 }
 

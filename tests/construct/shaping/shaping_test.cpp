@@ -274,6 +274,8 @@ TEST_F(Shaping, CurvesOnTheTubeAreSatellites) {
   EXPECT_EQ(std::abs(linking_number(0, 2)), 1);
   type("undo");
   EXPECT_EQ(link.component_count, 2);
+  type("load mscl/10.35\ndelete downto 0\ndouble .05");  // the strand runs in steps
+  EXPECT_EQ(linking_number(0, 1), -1);
   type("torus 2 3 100\nopen 0\ndouble");
   EXPECT_EQ(link.component_count, 2);
   for (const char* open_strand : {"helix 100 5 2 4", "line 0 0 0 10 0 0"})
