@@ -13,6 +13,7 @@
 #include "core/numbers.h"
 #include "core/output.h"
 #include "knotio/objects/scene.h"
+#include "render/camera/rotate.h"
 
 namespace vortikal {
 
@@ -72,6 +73,7 @@ void onto_icosahedron(const CommandWords& line) {
   const Vector3 centre = (first + size * kVertices[kFaces[face][1]] + size * kVertices[kFaces[face][2]]) / 3;
   const Vector3 normal = vec_unit(centre), u = vec_unit(first - centre), w = vec_cross(u, normal);
   map_beads([&](const Vector3& p) { return p.x * w + p.y * u + p.z * normal + centre; });
+  beads_turned_hooks.run({{w.x, u.x, normal.x}, {w.y, u.y, normal.y}, {w.z, u.z, normal.z}}, 0, link.bead_count - 1);
 }
 
 void stretch_angle(const CommandWords& line) {

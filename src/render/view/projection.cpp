@@ -14,14 +14,22 @@
 #include "core/program.h"
 #include "core/strings.h"
 #include "dynamics/measures/crossings.h"
+#include "render/camera/rotate.h"
 
 namespace vortikal {
 
 namespace {
 
+/// Their coordinates become those in the frame.
+void turn_beads(int first, int last, const Frame& axes) {
+  undo_checkpoint();
+  for (int b = first; b <= last; ++b) link.position[b] = frame_to_local(link.position[b], axes.u, axes.v, axes.w);
+  beads_turned_hooks.run(axes, first, last);
+  knot_moved();
+}
+
 /// The old direction `axes.w` becomes z. All components have beads one behind the other.
 void turn_components(const ComponentRange& range, const Frame& axes) {
-  undo_checkpoint();
   if (par.verbose) {
     const auto& [u, v, w] = axes;
     output_textf("projecting components #%d to #%d in direction (%f, %f, %f)\n", range.first, range.last, w.x, w.y,
@@ -29,9 +37,7 @@ void turn_components(const ComponentRange& range, const Frame& axes) {
     output_textf("axes: (%.3f, %.3f, %.3f), (%.3f, %.3f, %.3f), (%.3f, %.3f, %.3f)\n", u.x, u.y, u.z, v.x, v.y, v.z,
                  w.x, w.y, w.z);
   }
-  for (int b = link.component[range.first].first; b <= link.component[range.last].last; ++b)
-    link.position[b] = frame_to_local(link.position[b], axes.u, axes.v, axes.w);
-  knot_moved();
+  turn_beads(link.component[range.first].first, link.component[range.last].last, axes);
 }
 
 Frame frame_about(const Vector3& direction) {
@@ -103,9 +109,7 @@ void project_triad(const CommandWords& line) {
   if (vec_parallel(u, v)) return report_message("!vectors u and v are parallel");
   const Vector3 w = vec_unit(vec_cross(u, v));
   v = vec_unit(vec_cross(w, u));
-  undo_checkpoint();
-  for (int b = 0; b < link.bead_count; ++b) link.position[b] = frame_to_world(link.position[b], u, v, w);
-  knot_moved();
+  turn_beads(0, link.bead_count - 1, {{u.x, v.x, w.x}, {u.y, v.y, w.y}, {u.z, v.z, w.z}});
 }
 
 void project_command(const CommandWords& line) {

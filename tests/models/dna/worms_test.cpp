@@ -58,7 +58,7 @@ TEST_F(Worms, AnglesBendWhatFollows) {
 TEST_F(Worms, FollowTheirLink) {
   type("worm number 6 0\nworm phi 20 8\nworm");
   const std::string angles = type("worm set 3");
-  type("translate 1 2 3\nscale 2\nrotate x 40\nrotate y 20\nrotate fix\nrotate home");
+  type("translate 1 2 3\nscale 2\nrotate x 40\nrotate y 20\nrotate fix\nrotate home\nproject 1 2 3\nproject triad 3");
   EXPECT_EQ(type("worm set 3"), angles);
   for (const char* change :
        {"translate 5 0 0", "reflect gxG", "jitter 0.3", "cut 2", "join l0 f1", "refine 2", "revbeads 0", "cut 2 3"}) {
