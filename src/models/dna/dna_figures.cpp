@@ -1,5 +1,7 @@
 #include "models/dna/dna_figures.h"
 
+#include <optional>
+
 #include "app/shell/timers.h"
 #include "command/command.h"
 #include "command/lending.h"
@@ -85,14 +87,15 @@ void dna_make_holliday_junction() {
 
 void dna_make_pre_post(int which) {
   if (!dna.solution) return report_message("!dna_make_pre_post(): No solution found.");
-  if (!link_is_dna_loops()) {
+  if (!dna_loop_order()) {
     const int type = present_pair();
     if (type != kInverseLoops && type != kDirectLoops)
       return report_messagef("!Found value of %d. Don't know what to do, panicking...", type);
     announce_fetch(type);
     if (!fetch_loops(type)) return;
   }
-  if (!link_is_dna_loops()) return report_message("!Wrong number of components, try loading `inv' or `dir' knot.");
+  const std::optional<int> order = dna_loop_order();
+  if (!order) return report_message("!Wrong number of components, try loading `inv' or `dir' knot.");
   if (!dna_protein_holds())
     output_text("The loops have left their exit points. `ldna mass' holds them there while they relax.\n");
 
@@ -100,6 +103,7 @@ void dna_make_pre_post(int which) {
   const auto inner_end = [](const ExitPoint& p) {
     return ExitPoint{p.at - 1.02 * par.close * p.direction, -p.direction};
   };
+  const auto end_at = [&](const ExitPoint& p) { return dna_end_at(p, dna.type, *order); };
   std::vector<std::pair<int, int>> joints;
   const auto add_piece = [&](const ExitPoint& from, const ExitPoint& to) {
     const ExitPoint a = inner_end(from), b = inner_end(to);
@@ -107,14 +111,14 @@ void dna_make_pre_post(int which) {
     if (dna.join != 2) piece = dna_bezier_arc(a, b, 5, 1.3 * vec_dist(a.at, b.at));
     const int first = link.bead_count;
     if (!piece.empty()) dna_add_component(std::move(piece));
-    if (link.bead_count == first) return joints.push_back({from.bead.number(), to.bead.number()});
+    if (link.bead_count == first) return joints.push_back({end_at(from), end_at(to)});
     // Either of the two may be the one that goes on.
     ComponentRecord& added = link.component[link.component_count - 1];
     const int last = added.last;
-    added = link.component[component_of_bead(from.bead.number())];
+    added = link.component[component_of_bead(end_at(from))];
     added.first = first, added.last = last;
-    joints.push_back({from.bead.number(), first});
-    joints.push_back({to.bead.number(), link.bead_count - 1});
+    joints.push_back({end_at(from), first});
+    joints.push_back({end_at(to), link.bead_count - 1});
   };
   {
     const Kept protein(utility_sphere, dna_protein());

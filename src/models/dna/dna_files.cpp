@@ -47,7 +47,7 @@ void dnal_section_write(ByteWriter& out) {
          {results.chosen.acn, results.chosen.space_writhe, results.length[0], results.length[1], utility_sphere.radius})
       payload.write_float_be(float(x));
   }
-  payload.write_int_be(dna.type | dna_loop_order() << kOrderShift);
+  payload.write_int_be(dna.type | dna_loop_order().value_or(0) << kOrderShift);
   for (const auto vector : {&ExitPoint::at, &ExitPoint::direction})
     for (const ExitPoint* point : kExitPoints)
       for (int axis = 0; axis < 3; ++axis) payload.write_float_be(float((point->*vector)[axis]));
@@ -70,6 +70,7 @@ int order_read = 0;  ///< as `dna_loop_order` tells it
 
 /// A section that makes no sense is left out; the rest of the file loads.
 bool dnal_section_read(ByteReader& in) {
+  if (link_is_set_aside) return true;
   dna.type = 0;
   dna_forget_zoom();
   const std::size_t size = in.left();

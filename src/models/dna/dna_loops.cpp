@@ -1,6 +1,8 @@
 #include "models/dna/dna_loops.h"
 
 #include <algorithm>
+#include <limits>
+#include <utility>
 
 #include "command/reset.h"
 #include "construct/links/lines.h"
@@ -161,17 +163,19 @@ std::vector<Vector3> dna_bezier_arc(const ExitPoint& a, const ExitPoint& b, int 
 }
 
 UtilitySphere dna_protein() {
+  std::vector<std::pair<Vector3, Vector3>> places;  // exit points with their beads
   Vector3 middle, middle_of_beads;
-  for (const ExitPoint* const point : kExitPoints) {
-    const int bead = dna.type ? point->bead.number() : -1;
-    if (bead < 0) return utility_sphere;
-    middle += 0.25 * point->at;
-    middle_of_beads += 0.25 * link.position[bead];
-  }
+  for (const ExitPoint* const point : kExitPoints)
+    if (const int bead = dna.type ? point->bead.number() : -1; bead >= 0) {
+      places.emplace_back(point->at, link.position[bead]);
+      middle += point->at, middle_of_beads += link.position[bead];
+    }
+  if (places.size() < 2) return utility_sphere;
+  middle /= double(places.size()), middle_of_beads /= double(places.size());
   double along = 0, size = 0;  // the radius that brings the points nearest to the beads is their quotient
-  for (const ExitPoint* const point : kExitPoints) {
-    along += vec_dot(point->at - middle, link.position[point->bead.number()] - middle_of_beads);
-    size += vec_length2(point->at - middle);
+  for (const auto& [point, bead] : places) {
+    along += vec_dot(point - middle, bead - middle_of_beads);
+    size += vec_length2(point - middle);
   }
   const double radius = along / size;
   return radius > 0 ? UtilitySphere{middle_of_beads - radius * middle, radius} : utility_sphere;
@@ -180,34 +184,36 @@ bool dna_protein_holds() {
   const auto& [centre, radius] = dna_protein();
   return dna.type && std::ranges::all_of(kExitPoints, [&](const ExitPoint* point) {
            const int bead = point->bead.number();
-           return bead >= 0 && vec_dist(link.position[bead], centre + radius * point->at) < 0.01 * radius;
+           return bead < 0 || vec_dist(link.position[bead], centre + radius * point->at) < 0.01 * radius;
          });
 }
 
-bool link_is_dna_loops() {
-  if (link.component_count != 2 || (dna.type != kInverseLoops && dna.type != kDirectLoops)) return false;
-  const ComponentRecord &a = link.component[0], &b = link.component[1];
-  return !a.closed && !b.closed &&
-         std::ranges::is_permutation(std::array{a.first, a.last, b.first, b.last}, kExitPoints, {}, {},
-                                     [](const ExitPoint* point) { return point->bead.number(); });
+std::optional<int> dna_loop_order() {
+  if (link.component_count != 2 || (dna.type != kInverseLoops && dna.type != kDirectLoops)) return {};
+  if (link.component[0].closed || link.component[1].closed) return {};
+  std::optional<int> best;
+  double most = -std::numeric_limits<double>::infinity();
+  for (int order = 0; order < 8; ++order) {
+    bool fits = true;
+    double along = 0;  // greatest where the ends are nearest to their points, wherever the protein has gone
+    for (const ExitPoint* const point : kExitPoints) {
+      const int end = dna_end_at(*point, dna.type, order), bead = point->bead.number();
+      fits = fits && (bead == end || !bead_is_open_end(bead));  // else the user has cut it off
+      along += vec_dot(point->at, link.position[end]);
+    }
+    if (fits && along > most) most = along, best = order;
+  }
+  return best;
 }
-int dna_loop_order() {
-  if (!link_is_dna_loops()) return 0;
-  const std::array<DnaLoop, 2> loops = dna_loops_of(dna.type);
-  const int swapped = loops[0].from.bead.number() > link.component[0].last;
-  int order = swapped << 2;
-  for (int i = 0; i < 2; ++i) order |= int(loops[i].from.bead.number() > loops[i].to.bead.number()) << (i ^ swapped);
-  return order;
+int dna_end_at(const ExitPoint& point, int type, int order) {
+  const std::array<DnaLoop, 2> loops = dna_loops_of(type);
+  const int i = &point == &loops[1].from || &point == &loops[1].to, k = i ^ order >> 2;
+  const bool reversed = order >> k & 1;
+  return (&point == &loops[i].from) == reversed ? link.component[k].last : link.component[k].first;
 }
 void dna_take_ends(int type, int order) {
   if (link.component_count != 2) return;
-  const int swapped = order >> 2;
-  const std::array<DnaLoop, 2> loops = dna_loops_of(type);
-  for (int i = 0; i < 2; ++i) {
-    const ComponentRecord& c = link.component[i ^ swapped];
-    loops[i].from.bead = c.first, loops[i].to.bead = c.last;
-    if (order >> (i ^ swapped) & 1) std::swap(loops[i].from.bead, loops[i].to.bead);
-  }
+  for (ExitPoint* const point : kExitPoints) point->bead = dna_end_at(*point, type, order);
 }
 bool dna_restore_loops(int type) {
   if (!snapshot_restore(type == kInverseLoops ? "inv" : "dir")) return false;

@@ -2,6 +2,7 @@
 
 #include <array>
 #include <memory>
+#include <optional>
 #include <vector>
 
 #include "core/geometry.h"
@@ -88,14 +89,15 @@ std::vector<Vector3> dna_bezier_arc(const ExitPoint& a, const ExitPoint& b, int 
 void dna_add_component(std::vector<Vector3> points);
 
 /// The protein as the exit points have it in the link, which may have been moved or scaled since; the utility sphere
-/// when their beads are unknown.
+/// when their beads are unknown or gone.
 UtilitySphere dna_protein();
 /// Whether these beads still lie at their exit points. Relaxation moves them unless they are held.
 bool dna_protein_holds();
-/// The link is a pair of loops, however they are reversed or swapped.
-bool link_is_dna_loops();
-/// How they are, for files: 1 the first, 2 the second component is reversed, 4 they are swapped.
-int dna_loop_order();
+/// How the loops in the link are turned: 1 the first, 2 the second component is reversed, 4 they are swapped. Their old
+/// ends may have been cut off. Nothing when the link is no pair of loops.
+std::optional<int> dna_loop_order();
+/// The bead at which a loop of this type then begins or ends.
+int dna_end_at(const ExitPoint& point, int type, int order);
 /// Two components that have become loops of this type begin and end at the exit points.
 void dna_take_ends(int type, int order = 0);
 /// Brings a pair of the solution back; false after a message.

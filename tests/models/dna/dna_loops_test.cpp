@@ -190,7 +190,8 @@ TEST_F(DnaLoops, EndsAreJoinedRightHoweverNearOthersLie) {
 TEST_F(DnaLoops, FiguresMeetTheLoopsWhereTheyAre) {
   type("ldna 20000\nldna pre");
   const double length = component_edge_stats(0).total;
-  for (const char* change : {"translate 3 0 0", "about y 77", "reflect x", "revbeads 0", "swap 0 1"}) {
+  for (const char* change : {"translate 3 0 0", "about y 77", "reflect x", "revbeads 0", "swap 0 1", "project x",
+                             "project triad 2", "trform icosahedron 3"}) {
     dna_panel_action(kFetchDirect);
     type(std::string(change) + "\nsphere 9\nldna pre\nsphere 6");
     EXPECT_NEAR(component_edge_stats(0).total, length, 1e-9 * length) << change;
@@ -201,6 +202,9 @@ TEST_F(DnaLoops, FiguresMeetTheLoopsWhereTheyAre) {
       return vec_dist(p, centre + radius * dna.t.at) < 1e-4;
     })) << change;
   }
+  dna_panel_action(kFetchDirect);
+  type("delete bead 0\ndelete bead 9\nldna post");
+  EXPECT_EQ(link.bead_count, 30 + 4) << "the loops as the user has shortened them";
 }
 
 TEST_F(DnaLoops, RelaxedLoopsRecombineWhereverTheyAre) {
