@@ -51,8 +51,9 @@ void say(std::string_view text) {
   if (at_once) pump_window_events();
 }
 
-/// The letters of the line editor are those of the fonts. A line with this sign for any other is refused as a whole.
-constexpr char kOtherLetter = '\xbf';
+/// The letters of the line editor are those of the fonts. This code, which no key has, stands for any other, and a line
+/// with it is refused as a whole.
+constexpr char kOtherLetter = '\x80';
 std::string editable_text(std::string_view text) {
   return latin1_text(text, kOtherLetter);
 }

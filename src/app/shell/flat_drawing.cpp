@@ -51,7 +51,7 @@ TextFont& window_font() {
 void draw_row(std::string_view text, int x, int y) {
   glRasterPos2i(x, y + window_font().height / 4);
   void* const font = window_font().number == 5 ? GLUT_BITMAP_9_BY_15 : GLUT_BITMAP_8_BY_13;
-  for (unsigned char c : text) glutBitmapCharacter(font, c);
+  for (unsigned char c : text) glutBitmapCharacter(font, c >= 0x80 && c < 0xa0 ? 0xbf : c);  // no blank for those
 }
 void fill_rectangle(int x, int y, int width, int height) {
   glRecti(x, y, x + width, y + height);

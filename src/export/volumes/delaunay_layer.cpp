@@ -61,10 +61,11 @@ const Diagrams& present_diagrams() {
   return diagrams;
 }
 
-/// On a light ground only the colours from the start are darker; one that the user chose is his.
+/// On a light ground the colours from the start are darker, and behind the glasses all. Else one that the user chose is
+/// his.
 void use_line(PackedColour SpecialColours::*which, double width) {
   const PackedColour colour = special_colours.*which, seen = pack_colour(colour_for_both_eyes(unpack_colour(colour)));
-  colour == SpecialColours().*which ? gl_text_colour(seen) : gl_colour_packed(seen);
+  anaglyph_greys || colour == SpecialColours().*which ? gl_text_colour(seen) : gl_colour_packed(seen);
   glLineWidth(float(std::max(width, 0.1) * line_width_scale));
 }
 

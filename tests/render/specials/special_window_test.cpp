@@ -192,6 +192,8 @@ TEST(SpecialWindow, ComesBackAfterTheGlasses) {
   const Picture before = screen.picture();
   EXPECT_TRUE(screen.type("anaglyph on\nanaglyph off\n3dop gravity").ends_with("(1.000000, 0.000000, 0.000000)\n"));
   EXPECT_EQ(different_pixels(before, screen.picture()), 0);
+  screen.type("special; background = white; unknot 12; mode D; delaunay colour yellow d; anaglyph on");
+  EXPECT_GT(screen.picture().drawn(), 1000) << "bright lines can be seen on white";
 }
 
 }  // namespace
