@@ -29,8 +29,7 @@
 
 namespace vortikal {
 
-int undone_link = 0;
-HookList<int> before_undo_step;
+int link_id = 1;
 
 namespace {
 
@@ -65,6 +64,7 @@ std::map<std::string, Snapshot, std::less<>> snapshots;
 
 constexpr long kMostStepBytes = 200'000'000;
 long step_bytes = 0;  // of all steps of undo
+int link_ids = 1;     // given so far
 int oldest_step = 0;  // that may still be there
 
 std::string step_name(int number) {
@@ -169,7 +169,6 @@ void undo_one_step() {
     stays.emplace(borrower);
   snapshot_restore(step_name(step));
   if (only_edited) std::tie(par.scmode, par.ccmode, par.twist, par.itw) = settings;  // a choice of colours is no edit
-  undone_link = link_number;
   scene_settled.run();  // the link has its own settings again, also for the next command of a line
 }
 
@@ -209,7 +208,7 @@ bool snapshot_restore(std::string_view name, bool merge) {
     if (!knot_to_scene(*snapshot.knot)) return false;
     add_belongings(snapshot.belongings, 0);
     par.twist = snapshot.twist, par.itw = snapshot.itw;
-    if (name == "redo") undone_link = link_number;
+    if (name != "redo" && !name.starts_with("undo")) link_id = ++link_ids;
   }
   spread_component_hues();
   return true;
@@ -310,13 +309,15 @@ void undo_command(std::string_view word) {
   undo_one_step();
 }
 void store_undo_step() {
-  before_undo_step.run();
   if (link.component_count) add_undo_step(snapshot_of_link());
 }
 
 void register_undo() {
   register_command("undo", undo_handler);
   undo_checkpoint = checkpoint;
+  Belonging id = link_value<link_id>();
+  id.forget = [] { link_id = ++link_ids; };
+  register_belonging(id);
   store_snapshot_hook = [](const char* name) { snapshot_store(name); };
   add_reset_hook(ResetStep::Collections, snapshot_clear_all);
 }

@@ -35,14 +35,14 @@ bool fits(const CommandWords& line, std::string_view option) {
   return match_abbrev(word, option) && (option != kShortLineOnly || line.count() <= 2);
 }
 
-/// They set the engine's knot beside the link, or against it.
-constexpr std::string_view kForAnyLink[] = {"init", "size", "load", "copy", "combine"};
+/// They ask for no knot that was there.
+constexpr std::string_view kForAnyLink[] = {"init", "size", "load", "combine"};
 
 void clk_command(const CommandWords& line) {
   const auto* option = std::ranges::find_if(kOrder, [&](std::string_view word) { return fits(line, word); });
   if (option == std::end(kOrder)) return report_messagef("!clk: unknown option `%s'", line.word(1).c_str());
   const OwnWork own(&kLatticeRun);
-  if (!std::ranges::count(kForAnyLink, *option) && !engine_follows_link() && lattice.running) {
+  if (!std::ranges::count(kForAnyLink, *option) && !engine_follows_link(*option != "copy") && lattice.running) {
     end_borrowing(kLatticeRun);  // which might take the user's edit back
     if (*option == "step") return;
   }

@@ -103,7 +103,7 @@ bool load_engine_from_link() {
   ensure_default_draw_style();
   const std::string name = link.name.empty() ? link_file_name.substr(link_file_name.rfind('/') + 1) : link.name;
   if (!name.empty()) remember_knot_name(name);
-  engine_is_new(true);
+  link_became_engines_knot();
   begin_with_engine();
   return true;
 }
@@ -132,7 +132,6 @@ bool bfacf_load_news(std::string_view news) {
   if (!engine) return report_failure("!couldn't load from arena");
   main_engine = std::move(engine);
   ensure_default_draw_style();
-  engine_is_new(false);
   begin_with_engine();
   return true;
 }
@@ -198,13 +197,15 @@ void clk_combine(const CommandWords& line) {
   const Kept<bool> auto_centre(lattice.auto_centre, false);
   if (clk_show_engine()) {
     store_undo_step();  // an `undo` takes the added link out again, here and in the engine
-    if (snapshot_restore(".combo", true) && engine_reads_link()) {
+    if (snapshot_restore(".combo", true) && put_link_in_lattice(*main_engine)) {
+      link_became_engines_knot();
       forget_knot_type();  // of one part only
       return begin_with_engine();
     }
     report_message("!couldn't load from arena");
   }
   link_before.put_back();
+  engine_follows_link();
 }
 
 void clk_news_command(const CommandWords& line) {

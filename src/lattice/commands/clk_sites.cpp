@@ -385,7 +385,7 @@ ClkOptions clk_site_options() {
 void register_lattice_site_display() {
   register_special_item(kSpecialLatticeSites, ItemLight::Flat, clk_draw_lattice_sites);
   on_draw(DrawStep::BeforeScene, [] {
-    if (special_modes & kSpecialLatticeSites) shown_sites_follow_link();
+    if (special_modes & kSpecialLatticeSites) engine_follows_link();
   });
 }
 

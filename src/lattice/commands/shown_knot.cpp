@@ -23,149 +23,162 @@ namespace vortikal {
 
 namespace {
 
-/// Goes with a link that the engine has shown.
+/// Goes with a link that the engine has shown or read.
 struct Shown {
-  int link = 0;    ///< its `link_number` then; 0: never
-  int engine = 0;  ///< by loading
-  int form = 0;    ///< of that engine's knot; an `undo` brings back an earlier one
-  bool mirrored = false;
-  bool off_lattice = false;  ///< it can't be read any more
-  Vector3 origin;            ///< where the site lies that was the centred site 0 at the loading
+  int link = 0;                         ///< its `link_id`
+  std::shared_ptr<const Chains> sites;  ///< of its beads then, counted from the first site 0 of all
+  bool mirrored = false;                ///< since then
   bool operator==(const Shown&) const = default;
 };
 Shown shown;
+/// Which of these sites each bead had. So edits, swaps and `undo` tell by themselves what they leave of the knot.
+struct Place {
+  int component = -1, number = 0;
+  bool operator==(const Place&) const = default;
+};
+std::vector<Place> places;
 
-int engines = 0;                  ///< loaded so far
-int forms = 0;                    ///< of their knots so far
-bool engine_is_mirrored = false;  ///< since then
-Vector3 wandered;                 ///< from that site to the present site 0
-bool engine_is_being_shown = false;
-std::vector<Vector3> shown_beads;  ///< as centred sites, when the link was last the engine's knot
-Knot shown_knot;                   ///< its name, file and META data
+Vector3 origin;            ///< where the first site 0 lies in the view
+Vector3 wandered;          ///< from there to the present site 0
+bool off_lattice = false;  ///< and the user knows
 
-/// The link of this number. Another one that was loaded from memory is the user's own.
-bool is_engines_link(int number = link_number) {
-  return main_engine && link.component_count > 0 && shown.link && (number == shown.link || number == undone_link);
+/// Another one, also a copy of it from memory, is the user's own.
+bool is_engines_link() {
+  return main_engine && link.component_count > 0 && shown.sites && shown.link == link_id;
 }
-bool has_same_components() {
-  return std::ranges::equal(std::span(link.component).first(std::size_t(link.component_count)), main_engine->components,
-                            [](const ComponentRecord& c, const LatticeComponent& own) { return c.closed != own.open; });
-}
-
-/// Each component of the engine looks like the one of the link that shows it.
-void note_looks() {
-  for (int k = 0; k < link.component_count; ++k) main_engine->components[k].look = link.component[k];
-  shown_knot.name = link.name, shown_knot.file = link_file_name, shown_knot.meta = scene_meta;
-}
-/// The link is the engine's knot now, with the present site 0 here.
-void note_link(const Vector3& origin) {
-  shown = {link_number, engines, ++forms, engine_is_mirrored, false, origin - wandered};
-  shown_beads.resize(std::size_t(link.bead_count));
-  for (int b = 0; b < link.bead_count; ++b) shown_beads[b] = link.position[b] - origin;
-  note_looks();
+/// Whether the link has all components of the engine and no others. They may have another order.
+bool has_same_components(bool in_order) {
+  const std::vector<LatticeComponent>& own = main_engine->components;
+  for (int k = 0; k < std::ssize(own); ++k)
+    if (const int now = own[k].in_link();
+        now < 0 || link.component[now].closed == own[k].open || (in_order && now != k))
+      return false;
+  return link.component_count == std::ssize(own);
 }
 
-/// It still is, but for one shift and the jitter.
-bool lies_as_shown() {
-  if (std::ssize(shown_beads) != link.bead_count || !has_same_components()) return false;
-  const double most = 0.1 + std::fmax(lattice.jitter, 0);
-  Vector3 origin;
-  for (int b = 0; b < link.bead_count; ++b) origin += (link.position[b] - shown_beads[b]) / link.bead_count;
-  for (int b = 0; b < link.bead_count; ++b) {
-    const Vector3 off = link.position[b] - origin - shown_beads[b];
-    if (!(std::max({std::fabs(off.x), std::fabs(off.y), std::fabs(off.z)}) <= most)) return false;
-  }
-  shown.origin = origin - wandered;
-  return true;
+/// The engine has the components of the link, in its order.
+void match_components() {
+  CubicLatticeKnot& engine = *main_engine;
+  for (int k = 0; k < link.component_count; ++k)
+    engine.components[k].shown_by = k, engine.components[k].look = link.component[k];
+  engine.name = link.name, engine.file = link_file_name, engine.meta = scene_meta;
+}
+/// The link lies as the engine has it.
+void note_link() {
+  shown = {link_id, main_engine->shown};
+  places.clear();
+  for (int k = 0; k < link.component_count; ++k)
+    for (int i = 0; i < link.component[k].beads(); ++i) places.push_back({k, i});
+  match_components();
+}
+std::shared_ptr<const Chains> rounded(Chains chains) {
+  for (std::vector<Vector3>& chain : chains)
+    for (Vector3& p : chain) p = vec_from_ivec(ivec_from_vec(p));
+  return std::make_shared<const Chains>(std::move(chains));
 }
 
-/// A knot that is centred in the view would wander away from the sites and obstacles that are seen around it. How far
-/// its site 0 has moved.
-Vector3 centre_engine() {
-  if (!lattice.auto_centre || !main_engine->recentres) return {};
-  const Vector3 way = vec_from_ivec(bring_knot_to_origin(*main_engine));
-  wandered += way;
-  return way;
+/// The site that the bead had; none for one that came later.
+const Vector3* site_of(int bead) {
+  if (bead >= std::ssize(places) || places[bead].component < 0) return nullptr;
+  return &(*shown.sites)[places[bead].component][places[bead].number];
 }
-
-/// From the sites to the beads, at most half a step. Beads on the way from one site to the next cancel out.
-Vector3 way_off_sites(const Vector3& origin) {
-  constexpr double kTurn = 2 * std::numbers::pi;
-  Vector3 way;
+/// How far the link has been moved since, by the median: exact though one component was moved alone, and a turned link
+/// stays about where it was.
+Vector3 find_origin() {
+  std::vector<Vector3> ways;
+  for (int b = 0; b < link.bead_count; ++b)
+    if (const Vector3* site = site_of(b)) ways.push_back(link.position[b] - *site);
+  if (ways.empty()) return origin;
+  Vector3 median;
+  const auto middle = ways.begin() + std::ssize(ways) / 2;
   for (int axis = 0; axis < 3; ++axis) {
-    double x = 0, y = 0;
-    for (int b = 0; b < link.bead_count; ++b) {
-      const double angle = kTurn * (link.position[b] - origin)[axis];
-      x += std::cos(angle), y += std::sin(angle);
+    std::ranges::nth_element(ways, middle, {}, [axis](const Vector3& way) { return way[axis]; });
+    median[axis] = (*middle)[axis];
+  }
+  return median;
+}
+
+/// The whole components of which the link has beads, in its order and sense; none when some were cut or joined.
+Chains knot_that_was_there() {
+  Chains knot;
+  std::vector<bool> taken(shown.sites->size());
+  for (int k = 0; k < link.component_count; ++k) {
+    const ComponentRecord& c = link.component[k];
+    const int from = site_of(c.first) ? places[c.first].component : -1;
+    if (from < 0 || taken[from]) return {};
+    taken[from] = true;
+    int up = 0, down = 0;
+    for (int b = c.first; b <= c.last; ++b) {
+      if (!site_of(b) || places[b].component != from) return {};
+      const int step = places[link.next[b]].number - places[b].number;
+      up += step > 0, down += step < 0;
     }
-    way[axis] = std::atan2(y, x) / kTurn;
+    if (std::min(up, down) > 1) return {};
+    std::vector<Vector3>& chain = knot.emplace_back((*shown.sites)[from]);
+    if (c.closed) std::ranges::rotate(chain, chain.begin() + places[c.first].number + (down > up));
+    if (down > up) std::ranges::reverse(chain);
   }
-  return way;
+  return knot;
+}
+Chains mirrored(Chains knot) {
+  double low = knot[0][0].x, high = low;
+  for (const std::vector<Vector3>& chain : knot)
+    for (const Vector3& p : chain) low = std::min(low, p.x), high = std::max(high, p.x);
+  for (std::vector<Vector3>& chain : knot)
+    for (Vector3& p : chain) p.x = low + high - p.x;  // where it is, so that it stays between its obstacles
+  return knot;
 }
 
-}  // namespace
-
-bool engine_reads_link(bool tells) {
-  Vector3 origin = shown.engine == engines ? shown.origin + wandered : kOrigin;
-  origin += way_off_sites(origin);
-  int misfit = -1;
-  std::vector<LatticePath> paths = paths_of_link(origin, misfit);
-  if (misfit >= 0) return false;
-  if (!lattice.equilateral)  // the same corner leads when the knot is shown again
-    for (LatticePath& path : paths)
-      if (closes(path)) std::ranges::rotate(path, path.begin() + 1);
-  if (shown.engine != engines)  // what is frozen belongs to another knot
-    for (int k = 0; k < std::ssize(main_engine->components); ++k) freeze_component(*main_engine, k, false);
-  if (const std::string failure = put_knot_in_lattice(*main_engine, paths); !failure.empty()) {
-    if (tells) report_message(failure);
+/// The engine gets the knot that leads through these sites, unless it had it last. Its beads lay `before` at other
+/// sites, where some of its edges may be frozen. The answer tells why it can't be; else "".
+std::string engine_takes(const Chains& sites, const Chains& before) {
+  CubicLatticeKnot& engine = *main_engine;
+  const auto opened = [&](const std::vector<LatticeComponent>& components) {
+    for (int k = 0; k < link.component_count; ++k)
+      if (link.component[k].closed && components[k].open) return true;
     return false;
+  };
+  if (engine.shown && *engine.shown == sites && !opened(engine.components)) return "";
+  const auto paths_along = [&](Chains chains, int& misfit) {
+    for (std::vector<Vector3>& chain : chains)
+      for (Vector3& p : chain) p -= wandered;
+    return lattice_paths(chains, misfit);
+  };
+  int misfit = -1, unused = -1;
+  std::vector<LatticePath> paths = paths_along(sites, misfit), old = paths_along(before, unused);
+  const char* const kNoPath = "the link has left the lattice";
+  if (misfit >= 0) return kNoPath;
+  for (int k = 0; k < link.component_count; ++k) {
+    if (link.component[k].closed && !closes(paths[k])) return kNoPath;
+    if (lattice.equilateral || !closes(paths[k])) continue;
+    // The same corner leads when the knot is shown again.
+    if (old.size() == paths.size() && old[k].size() == paths[k].size()) std::ranges::rotate(old[k], old[k].begin() + 1);
+    std::ranges::rotate(paths[k], paths[k].begin() + 1);
   }
-  engine_is_mirrored = shown.mirrored;
-  note_link(origin + centre_engine());
-  return true;
+  std::string failure = put_knot_in_lattice(engine, paths, old);
+  if (failure.empty()) engine.shown = rounded(sites);
+  return failure;
 }
 
-namespace {
-
-void mirror_engine() {
-  std::vector<LatticePath> paths;
-  for (const LatticeComponent& c : main_engine->components) {
-    LatticePath& path = paths.emplace_back();
-    for (const Vector3& p : clk_component_to_beads(*main_engine, c, true))
-      path.push_back(ivec_from_vec({-p.x, p.y, p.z}));
-  }
-  if (put_knot_in_lattice(*main_engine, paths).empty()) engine_is_mirrored = !engine_is_mirrored;
+/// A knot that is centred in the view would wander away from the sites and obstacles that are seen around it.
+void centre_engine() {
+  if (lattice.auto_centre && main_engine->recentres) wandered += vec_from_ivec(bring_knot_to_origin(*main_engine));
 }
-
-/// The number is that of the link. False when it can't be read.
-bool follow_link(int number, bool tells = false) {
-  if (!is_engines_link(number)) return true;
-  shown.link = link_number;
-  shown.form = forms;
-  if (lies_as_shown()) {
-    shown.engine = engines;
-    engine_is_mirrored = shown.mirrored;
-    note_looks();
-    return true;
-  }
-  if (engine_reads_link(tells)) return true;
-  if (shown.engine == engines && shown.mirrored != engine_is_mirrored) mirror_engine();
-  return false;
-}
-
-using Chains = std::vector<std::vector<Vector3>>;
 
 /// The engine's knot with the names, colours and all that its components have.
-Knot engine_knot(Chains chains) {
-  Knot knot = shown_knot;
+Knot engine_knot(const Chains& chains) {
+  Knot knot;
+  knot.name = main_engine->name, knot.file = main_engine->file, knot.meta = main_engine->meta;
   for (std::size_t k = 0; k < chains.size(); ++k) {
     const LatticeComponent& c = main_engine->components[k];
+    const int now = c.in_link();
+    const ComponentRecord& look = now < 0 ? c.look : link.component[now];
     Filament& filament = knot.filaments.emplace_back();
-    static_cast<ComponentRecord&>(filament) = c.look;
-    filament.coloured = c.look.beads() > 0;
-    if (!valid_bead(c.look.last)) filament.first = 0, filament.last = -1;  // a line of the user's has changed the link
+    static_cast<ComponentRecord&>(filament) = look;
+    filament.coloured = look.beads() > 0;
+    if (now < 0) filament.first = 0, filament.last = -1;
     filament.closed = !c.open;
-    filament.points = std::move(chains[k]);
+    filament.points = chains[k];
   }
   return knot;
 }
@@ -174,6 +187,7 @@ Knot engine_knot(Chains chains) {
 /// costs, so it does without a `Knot`.
 void move_components(const Chains& chains) {
   undo_checkpoint();
+  places.clear();  // they are noted anew
   const std::size_t before = std::size_t(link.bead_count);
   NewBeadNumber number{std::vector<int>(before, -1), {}, std::vector<int>(before, -1)};
   bool renumbered = false;
@@ -213,24 +227,36 @@ void move_components(const Chains& chains) {
 
 }  // namespace
 
-void engine_is_new(bool from_link) {
-  ++engines;
-  engine_is_mirrored = false;
-  wandered = {};
-  if (!from_link) return void(shown_knot = {});
-  const CubicLatticeKnot& engine = *main_engine;
-  note_link(link.position[0] - vec_from_ivec(engine.edges[engine.components[0].first].start - engine.offset));
+void link_became_engines_knot() {
+  origin = link.position[0] - vec_from_ivec(ivec_from_vec(link.position[0])) - wandered;
+  main_engine->shown = rounded(link_from(origin));
+  note_link();
 }
 
-bool engine_follows_link() {
-  const bool was_off_lattice = shown.off_lattice, other_components = is_engines_link() && !has_same_components();
-  shown.off_lattice = !follow_link(link_number, !was_off_lattice);
-  if (shown.off_lattice && !was_off_lattice)
-    report_message("the link has left the lattice, so clk goes on from the knot that was there");
-  return was_off_lattice || !other_components;
-}
-void shown_sites_follow_link() {
-  if (!shown.off_lattice) engine_follows_link();
+bool engine_follows_link(bool tells) {
+  if (!is_engines_link()) return true;
+  const bool same_components = has_same_components(false);
+  origin = find_origin();
+  Chains sites = link_from(origin), before = sites;
+  bool only_moved = true;
+  for (int k = 0, b = 0; k < link.component_count; ++k)
+    for (std::size_t i = 0; i < sites[k].size(); ++i, ++b) {
+      const Vector3 now = sites[k][i], *const site = site_of(b), off = site ? now - *site : Vector3{1, 0, 0};
+      only_moved = only_moved && std::max({std::fabs(off.x), std::fabs(off.y), std::fabs(off.z)}) < 0.5;
+      if (site) before[k][i] = *site;
+    }
+  if (only_moved) sites = before;
+  if (const std::string failure = engine_takes(sites, before); failure.empty()) {
+    off_lattice = false;
+    note_link();
+  } else {
+    if (tells && !std::exchange(off_lattice, true))
+      report_message(failure + ", so clk goes on from the knot that was there");
+    const Chains knot = knot_that_was_there();
+    if (!knot.empty() && engine_takes(shown.mirrored ? mirrored(knot) : knot, knot).empty()) match_components();
+  }
+  centre_engine();
+  return same_components;
 }
 
 bool clk_show_engine() {
@@ -250,26 +276,33 @@ bool clk_show_engine() {
   if (!make_room_for_construction(count, std::ssize(chains), true)) return false;
   relax_stop();  // it would take the beads off the lattice again
   pending_iteration = int(std::min<std::int64_t>(engine.iterations, INT_MAX));
-  const Kept showing(engine_is_being_shown, true);
-  const bool same_link = is_engines_link() && shown.engine == engines;
-  if (same_link && has_same_components()) {
+  const bool same_link = is_engines_link() && engine.components[0].shown_by.of_present_link();
+  if (same_link && has_same_components(true)) {
     move_components(chains);
   } else {
-    const Knot knot = engine_knot(std::move(chains));
+    const Knot knot = engine_knot(chains);
+    undo_checkpoint();
+    if (!same_link) shown = {};  // the engine has another knot now
     same_link ? edited_knot_to_scene(knot) : knot_to_scene(knot);
+    link.name = knot.name, link_file_name = knot.file;  // what was added meanwhile may have brought others
     if (par.auto_colour && !(same_link && std::ranges::all_of(knot.filaments, &Filament::coloured)))
       spread_component_hues();  // they may have been spread over another link
   }
   if (std::exchange(engine.other_type, false)) forget_knot_type();
-  note_link(kOrigin);
+  for (std::vector<Vector3>& chain : chains)
+    for (Vector3& p : chain) p += wandered;
+  engine.shown = std::make_shared<const Chains>(std::move(chains));
+  origin = -wandered;
+  off_lattice = false;
+  note_link();
   return true;
 }
 
 bool link_is_engines_knot() {
-  return is_engines_link() && !shown.off_lattice;
+  return is_engines_link() && !off_lattice;
 }
 bool places_mean_nothing() {
-  if (!is_engines_link() || !shown.off_lattice) return false;
+  if (!is_engines_link() || !off_lattice) return false;
   report_message("!the link has left the lattice, see `clk copy'");
   return true;
 }
@@ -287,7 +320,7 @@ std::vector<Vector3> clk_component_to_beads(const CubicLatticeKnot& engine, cons
 }
 
 Vector3 lattice_origin() {
-  return is_engines_link() ? shown.origin + wandered : kOrigin;
+  return is_engines_link() ? origin + wandered : kOrigin;
 }
 IntVector3 site_at(const Vector3& place) {
   // Centring may show the sites half a step below whole numbers, which then mean them, too.
@@ -299,16 +332,15 @@ IntVector3 site_at(const Vector3& place) {
 
 void register_shown_knot() {
   register_belonging(link_value<shown>());
+  Belonging kind = bead_values<places>();
+  kind.add = link_value<places>().add;  // a link that joins another one has its sites elsewhere
+  register_belonging(kind);
   beads_turned_hooks.add(0, [](const Frame& frame, int first, int last) {
     if (last - first + 1 == link.bead_count && vec_dot(vec_cross(frame.u, frame.v), frame.w) < 0)
       shown.mirrored = !shown.mirrored;
   });
-  // The last chances to see what the user has undone or mirrored: the next edit may take it off the lattice.
-  before_undo_step.add(0, [] {
-    if (!engine_is_being_shown && shown.form != forms) follow_link(link_number);
-  });
-  after_leaving_link.add(0, [] {
-    if (!engine_is_being_shown) follow_link(link_number - 1);
+  after_leaving_link.add(0, [] {  // `clk copy' brings back what it was then
+    engine_follows_link(false);
   });
 }
 

@@ -8,19 +8,14 @@ namespace vortikal {
 
 // The link as the knot of the main engine.
 
-/// The main engine is a new one, which was made from the link, or else will become another link.
-void engine_is_new(bool from_link);
 /// The engine's knot becomes the link; false after a message. A link that was this knot before stays the same one: its
 /// components, and what belongs to it, keep all but their places.
 bool clk_show_engine();
+/// The engine has just been given the link as it lies.
+void link_became_engines_knot();
 /// Where the link was the engine's knot and has been changed or undone since, the engine gets the knot that it is now.
 /// False when the user has just added, taken out, opened or closed components.
-bool engine_follows_link();
-/// The engine gets the link's knot, in whatever form it lies on the lattice; false when it has left that, or after a
-/// message when it doesn't fit there.
-bool engine_reads_link(bool tells = true);
-/// The same before the view shows the lattice.
-void shown_sites_follow_link();
+bool engine_follows_link(bool tells = true);
 /// Since `engine_follows_link`.
 bool link_is_engines_knot();
 /// True after a message when the link was that knot, but has left the lattice.

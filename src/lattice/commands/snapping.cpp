@@ -80,7 +80,7 @@ Path steps_along(const Filament& chain) {
 Vector3 way_onto_lattice() {
   const Vector3 way = vec_from_ivec(ivec_from_vec(link.position[0])) - link.position[0];
   int misfit = -1;
-  paths_of_link(-way, misfit);
+  lattice_paths(link_from(-way), misfit);
   return misfit < 0 ? way : kOrigin;
 }
 

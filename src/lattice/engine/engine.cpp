@@ -94,33 +94,35 @@ std::string unsound_vertices(const CubicLatticeKnot& engine, const IntVector3& o
 bool is_held(const CubicLatticeKnot& engine, int e) {
   return engine.frozen(e) && !engine.ends_an_arc(e);
 }
-/// Holds the edges that the older knot had at the same places, and whole components in every form of theirs.
-void freeze_as_before(CubicLatticeKnot& engine, const CubicLatticeKnot& old) {
+/// Holds the edges that the older knot had at the places of these paths, and whole components in every form of theirs.
+void freeze_as_before(CubicLatticeKnot& engine, const CubicLatticeKnot& old, const std::vector<LatticePath>& paths) {
   for (const LatticeComponent& c : engine.components)
     if (c.open)
       for (const int end : {c.first, c.last}) freezeEdge(engine, end);
   if (old.frozen_count == 0) return;
-  std::vector<int> held(old.components.size());
+  std::vector<int> held(old.components.size()), now;
+  for (const LatticeComponent& c : old.components) now.push_back(c.in_link());
   old.for_each_edge([&](int e) { held[old.edges[e].component] += is_held(old, e); });
-  std::vector<int> missing = held;
+  for (std::size_t k = 0; k < held.size(); ++k) {
+    const LatticeComponent& c = old.components[k];
+    const bool whole = held[k] > 0 && held[k] == c.nedges - 2 * c.open;
+    if (whole) freeze_component(engine, now[k], true);
+    if (whole || now[k] < 0) held[k] = 0;
+  }
   const EdgeMap map(old);
-  engine.for_each_edge([&](int e) {
-    const IntVector3 start = engine.edges[e].start - engine.offset + old.offset,
-                     end = start + kUnit[engine.edges[e].direction];
-    for (const auto& [from, to] : {std::pair(start, end), std::pair(end, start)}) {
-      const int was = map.starting_at(from);
-      if (was < 0 || old.end_of(was) != to || !is_held(old, was)) continue;
-      freezeEdge(engine, e);
-      --missing[old.edges[was].component];
-    }
-  });
-  if (held.size() == engine.components.size())
-    for (int k = 0; k < std::ssize(held); ++k)
-      if (const LatticeComponent& c = old.components[k]; held[k] > 0 && held[k] == c.nedges - 2 * c.open) {
-        freeze_component(engine, k, true);
-        missing[k] = 0;
+  for (std::size_t k = 0; k < paths.size(); ++k)
+    for (int i = 0, e = engine.components[k].first; i < engine.components[k].nedges; ++i, e = engine.next(e)) {
+      const IntVector3 start = paths[k][i] + old.offset, end = paths[k][(i + 1) % paths[k].size()] + old.offset;
+      for (const auto& [from, to] : {std::pair(start, end), std::pair(end, start)}) {
+        const int was = map.starting_at(from);
+        if (was < 0 || old.end_of(was) != to || !is_held(old, was)) continue;
+        int& left = held[old.edges[was].component];
+        if (left == 0 || now[old.edges[was].component] != int(k)) continue;
+        freezeEdge(engine, e);
+        --left;
       }
-  if (const int lost = std::accumulate(missing.begin(), missing.end(), 0))
+    }
+  if (const int lost = std::accumulate(held.begin(), held.end(), 0))
     report_message(count_noun(lost, "frozen edge") + " thawed: the knot has none there any more");
 }
 
@@ -129,26 +131,35 @@ void freeze_as_before(CubicLatticeKnot& engine, const CubicLatticeKnot& old) {
 bool closes(const LatticePath& path) {
   return path.size() >= 4 && direction_of(path.front() - path.back()) != kNoDirection;
 }
-std::vector<LatticePath> paths_of_link(const Vector3& origin, int& misfit) {
+Chains link_from(const Vector3& origin) {
+  Chains chains;
+  for (int k = 0; k < link.component_count; ++k) {
+    const auto first = link.position.begin() + link.component[k].first;
+    for (Vector3& p : chains.emplace_back(first, first + link.component[k].beads())) p -= origin;
+  }
+  return chains;
+}
+std::vector<LatticePath> lattice_paths(const Chains& places, int& misfit) {
   std::vector<LatticePath> paths;
   double length = 0;
   misfit = -1;
-  for (int k = 0; k < link.component_count; ++k) {
-    const ComponentRecord& c = link.component[k];
+  for (int k = 0; k < std::ssize(places); ++k) {
+    const std::vector<Vector3>& chain = places[k];
     LatticePath& path = paths.emplace_back();
-    const auto go = [&](int bead, int next) {
-      const Vector3 p = link.position[bead] - origin, q = link.position[next] - origin;
+    const auto go = [&](const Vector3& p, const Vector3& q) {
       length += vec_dist(p, q);
       if (std::max(length, vec_length(q)) > kLatticeCapacity || !keeps_to_lattice(p, q)) return false;
       embed_it(ivec_from_vec(p), ivec_from_vec(q), [&](const IntVector3& site) { path.push_back(site); });
       return true;
     };
-    for (misfit = c.first; misfit < c.last; ++misfit)
-      if (!go(misfit, misfit + 1)) return paths;
-    if (c.beads() > 0 && (!c.closed || !go(c.last, c.first)))
-      path.push_back(ivec_from_vec(link.position[c.last] - origin));
+    for (std::size_t i = 1; i < chain.size(); ++i)
+      if (!go(chain[i - 1], chain[i])) {
+        misfit = link.component[k].first + int(i) - 1;
+        return paths;
+      }
+    if (!chain.empty() && (!link.component[k].closed || !go(chain.back(), chain.front())))
+      path.push_back(ivec_from_vec(chain.back()));
   }
-  misfit = -1;
   return paths;
 }
 
@@ -167,31 +178,13 @@ std::unique_ptr<CubicLatticeKnot> bfacf_input_start_configuration_from_arena() {
     output_text("centering knot before loading it into BFACF engine\n");
     centre_link();
   }
-  int misfit = -1;
-  const Vector3 origin = link.position[0] - vec_from_ivec(ivec_from_vec(link.position[0]));
-  const std::vector<LatticePath> paths = paths_of_link(origin, misfit);
-  if (misfit >= 0) {
-    const IntVector3 step =
-        ivec_from_vec(link.position[misfit + 1] - origin) - ivec_from_vec(link.position[misfit] - origin);
-    report_messagef("!bad increment of (%d, %d, %d) seen at bead #%d\n", step.x, step.y, step.z, misfit + 1);
-    return nullptr;
-  }
   auto engine = std::make_unique<CubicLatticeKnot>();
   engine->size = lattice_size;
   engine->offset = middle_site(lattice_size);
   engine->edges.resize(kLatticeCapacity);
   engine->pool.resize(kLatticeCapacity);
   engine->occupancy.resize(lattice_size.sites());
-  if (const std::string failure = put_knot_in_lattice(*engine, paths); !failure.empty()) {
-    report_message(failure);
-    return nullptr;
-  }
-  for (int k = 0; k < link.component_count; ++k)
-    if (link.component[k].closed == engine->components[k].open)
-      report_messagef(link.component[k].closed ? "component #%d doesn't close on the lattice, so it is open there"
-                                               : "the ends of component #%d are neighbours, so the lattice closes it",
-                      k);
-  return engine;
+  return put_link_in_lattice(*engine) ? std::move(engine) : nullptr;
 }
 
 void clk_mark_vertices(CubicLatticeKnot& engine, std::uint8_t value) {
@@ -222,7 +215,8 @@ IntVector3 bring_knot_to_origin(CubicLatticeKnot& engine) {
   return middle;
 }
 
-std::string put_knot_in_lattice(CubicLatticeKnot& engine, const std::vector<LatticePath>& paths) {
+std::string put_knot_in_lattice(CubicLatticeKnot& engine, const std::vector<LatticePath>& paths,
+                                const std::vector<LatticePath>& before) {
   std::vector<std::uint8_t> sites = std::move(engine.occupancy);  // too large for a copy
   CubicLatticeKnot now = engine;
   engine.occupancy = std::move(sites);
@@ -233,7 +227,9 @@ std::string put_knot_in_lattice(CubicLatticeKnot& engine, const std::vector<Latt
     const LatticePath& path = paths[k];
     LatticeComponent c;
     c.limits = default_edge_limits;
-    if (!engine.components.empty()) c = engine.components[std::min(k, engine.components.size() - 1)];
+    const auto old = std::ranges::find(engine.components, int(k), &LatticeComponent::in_link);
+    if (!engine.components.empty()) c = old != engine.components.end() ? *old : engine.components.back();
+    c.shown_by = int(k);
     c.open = !closes(path);
     c.nedges = int(path.size()) - c.open;
     if (c.nedges < 1) return "!a component of one bead can't be put on the lattice";
@@ -260,11 +256,39 @@ std::string put_knot_in_lattice(CubicLatticeKnot& engine, const std::vector<Latt
   if (const std::string failure = unsound_vertices(now, middle_site(now.size) - centre); !failure.empty())
     return failure;
   clk_mark_vertices(engine, 0);
+  bool blocked = false;
+  now.for_each_vertex([&](const IntVector3& p) { blocked |= engine.taken(p + middle_site(now.size) - centre); });
+  if (blocked) {
+    clk_mark_vertices(engine, 1);
+    return "!obstacles on the lattice are in the way";
+  }
   now.occupancy = std::move(engine.occupancy);
   init_lattice(now, centre);
-  freeze_as_before(now, engine);
+  std::vector<LatticePath> places = paths;
+  for (std::size_t k = 0; k < before.size(); ++k)
+    if (before[k].size() == places[k].size()) places[k] = before[k];
+  freeze_as_before(now, engine, places);
   engine = std::move(now);
   return "";
+}
+
+bool put_link_in_lattice(CubicLatticeKnot& engine) {
+  int misfit = -1;
+  const Chains chains = link_from(link.position[0] - vec_from_ivec(ivec_from_vec(link.position[0])));
+  const std::vector<LatticePath> paths = lattice_paths(chains, misfit);
+  if (misfit >= 0) {
+    const int k = component_of_bead(misfit), i = misfit - link.component[k].first;
+    const IntVector3 step = ivec_from_vec(chains[k][i + 1]) - ivec_from_vec(chains[k][i]);
+    return report_failure(
+        text_printf("!bad increment of (%d, %d, %d) seen at bead #%d\n", step.x, step.y, step.z, misfit + 1));
+  }
+  if (const std::string failure = put_knot_in_lattice(engine, paths); !failure.empty()) return report_failure(failure);
+  for (int k = 0; k < link.component_count; ++k)
+    if (link.component[k].closed == engine.components[k].open)
+      report_messagef(link.component[k].closed ? "component #%d doesn't close on the lattice, so it is open there"
+                                               : "the ends of component #%d are neighbours, so the lattice closes it",
+                      k);
+  return true;
 }
 
 int take_edge(CubicLatticeKnot& engine, int component) {

@@ -6,6 +6,8 @@
 #include <string>
 #include <vector>
 
+#include "command/meta.h"
+#include "core/kept_beads.h"
 #include "core/link.h"
 #include "lattice/engine/directions.h"
 
@@ -51,8 +53,14 @@ struct LatticeComponent {
   EdgeLimits limits;
   double z = 0;
   MoveProbabilities probabilities;
-  ComponentRecord look;  ///< of the link's component that shows it; without beads while none does
+  KeptComponent shown_by = -1;  ///< the link's component
+  ComponentRecord look;         ///< that component as it was last
+  /// The number of that component; -1 while the link hasn't got it.
+  int in_link() const { return shown_by.of_present_link() ? shown_by.number() : -1; }
 };
+
+/// Points for the beads of each component.
+using Chains = std::vector<std::vector<Vector3>>;
 
 /// Self-avoiding polygons on the cubic lattice, ready for Monte Carlo moves. The pool holds the numbers of all edges:
 /// first the frozen ones, then the movable ones, then those that are free. A byte for each site tells whether it is
@@ -76,6 +84,9 @@ struct CubicLatticeKnot {
   std::int64_t pivots = 0;
   std::int64_t iterations = 0;                     ///< attempts
   std::vector<MoveProbabilities> q_probabilities;  ///< by length
+  std::shared_ptr<const Chains> shown;             ///< the beads of the link when the two were last the same
+  std::string name, file;                          ///< of that link
+  MetaList meta;
 
   int capacity() const { return int(pool.size()); }
   std::size_t index(const IntVector3& p) const {
@@ -127,12 +138,18 @@ extern EdgeLimits default_edge_limits;
 /// The components of a knot as centred sites, each one step from the one before.
 using LatticePath = std::vector<IntVector3>;
 bool closes(const LatticePath& path);
-/// Reads the link, whose beads may be anywhere on the lines of the lattice: corners alone will do. The centred site 0
-/// lies at `origin`. At a cylinder that leaves the lines it ends, with its bead in `misfit`, which else is -1.
-std::vector<LatticePath> paths_of_link(const Vector3& origin, int& misfit);
-/// Gives the engine another knot; what is frozen and the obstacles stay where they are. When the paths don't fit the
-/// lattice, nothing changes, and the answer is a message about it; else "".
-std::string put_knot_in_lattice(CubicLatticeKnot& engine, const std::vector<LatticePath>& paths);
+/// The beads of the link as they are seen from there.
+Chains link_from(const Vector3& origin);
+/// Leads through places for the beads of the link, which may be anywhere on the lines of the lattice: corners alone
+/// will do. At a cylinder that leaves the lines it ends, with its bead in `misfit`, which else is -1.
+std::vector<LatticePath> lattice_paths(const Chains& places, int& misfit);
+/// Gives the engine the knot of the link, whose components lie along these paths. Obstacles stay where they are, and
+/// what was frozen stays so, also where the knot was turned: then `before` are the paths of its old place. When the new
+/// ones don't fit the lattice, nothing changes, and the answer is a message about it; else "".
+std::string put_knot_in_lattice(CubicLatticeKnot& engine, const std::vector<LatticePath>& paths,
+                                const std::vector<LatticePath>& before = {});
+/// The same for the link as it lies; false after a message.
+bool put_link_in_lattice(CubicLatticeKnot& engine);
 /// The link as an engine; none after a message.
 std::unique_ptr<CubicLatticeKnot> bfacf_input_start_configuration_from_arena();
 

@@ -171,10 +171,13 @@ TEST_F(ClkCommand, ObstaclesBlockSites) {
   EXPECT_EQ(filled(), 4);
   type("clk box 3");
   EXPECT_EQ(filled(), 343 - 125 + 4);
-  type("clk step 20000");
-  const LatticeBox extent = clk_get_extent(*main_engine);
-  EXPECT_GE(extent.low.x, -2);
-  EXPECT_LE(extent.high.z, 2);
+  for (const char* line : {"", "translate 20 0 0;about z 90", "reflect x"}) {  // the knot stays in its box
+    type(line);
+    type("clk step 20000");
+    const LatticeBox extent = clk_get_extent(*main_engine);
+    EXPECT_GE(extent.low.x, -2) << line;
+    EXPECT_LE(extent.high.z, 2) << line;
+  }
   type("clk invert\nclk invert");
   EXPECT_EQ(type("clk fill 0moves\n if tight echo yes"), "yes\n");
   type("clk clear 100\nclk fill 5 5 5 6 6 6\nclk dilate");
@@ -284,6 +287,27 @@ TEST_F(ClkCommand, StepsGoOnFromTheMirroredOrReversedLink) {
     type("clk step 100");
     EXPECT_EQ(type("lnknum 0 1"), linking) << line;
     EXPECT_EQ(main_engine->frozen_count, 8) << line;
+  }
+}
+
+TEST_F(ClkCommand, StepsGoOnWithTheKnotsThatAreSeen) {
+  for (const char* lines : {
+           "swap 0 1",
+           "ago 5;swap 0 1",
+           "reflect r\nclk nsticks\nundo",
+           "reflect r;revbeads 0;swap 0 1",
+           "clk step 500\nundo\nabout x 33",
+           "clk combine mscl/4.1\nname 0 bob;about y 90",
+           "load nofile\ndelete bead 0\ndelete bead 70",
+           "delete 1\nclk step 100\nundo\ndelete downto 30\nclk nsticks\nclk step\nundo",
+       }) {
+    type("clk init\nclk jitter 0\nload mscl/3.1\ntranslate 14 0 0\nload combine mscl/5.2\nclk load\nclk freeze 0");
+    type(lines);
+    const auto seen = [] { return type("homfly\nname\nkeep 0;homfly\nundo"); };
+    const std::string before = seen();
+    type("clk step 300");
+    EXPECT_EQ(seen(), before) << lines;
+    EXPECT_EQ(main_engine->frozen_count, 24) << lines;
   }
 }
 
