@@ -35,7 +35,7 @@ bool fits(const CommandWords& line, std::string_view option) {
   return match_abbrev(word, option) && (option != kShortLineOnly || line.count() <= 2);
 }
 
-/// They ask for no knot that was there.
+/// They don't go on with the engine's knot, or want it as it is.
 constexpr std::string_view kForAnyLink[] = {"init", "size", "load", "combine"};
 
 void clk_command(const CommandWords& line) {

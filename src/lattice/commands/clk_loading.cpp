@@ -205,7 +205,7 @@ void clk_combine(const CommandWords& line) {
     report_message("!couldn't load from arena");
   }
   link_before.put_back();
-  engine_follows_link();
+  engine_follows_link(false);
 }
 
 void clk_news_command(const CommandWords& line) {

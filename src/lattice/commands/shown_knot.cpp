@@ -67,6 +67,7 @@ void match_components() {
 void note_link() {
   shown = {link_id, main_engine->shown};
   places.clear();
+  places.reserve(std::size_t(link.bead_count));
   for (int k = 0; k < link.component_count; ++k)
     for (int i = 0; i < link.component[k].beads(); ++i) places.push_back({k, i});
   match_components();
@@ -77,10 +78,23 @@ std::shared_ptr<const Chains> rounded(Chains chains) {
   return std::make_shared<const Chains>(std::move(chains));
 }
 
+/// Along the axis where they are farthest apart. Strands of the lattice can't pass when all beads move less than 0.5.
+double distance(const Vector3& a, const Vector3& b) {
+  return std::max({std::fabs(a.x - b.x), std::fabs(a.y - b.y), std::fabs(a.z - b.z)});
+}
 /// The site that the bead had; none for one that came later.
 const Vector3* site_of(int bead) {
   if (bead >= std::ssize(places) || places[bead].component < 0) return nullptr;
   return &(*shown.sites)[places[bead].component][places[bead].number];
+}
+/// Nothing has happened since it was shown, as between two batches of moves.
+bool lies_as_shown() {
+  if (main_engine->shown != shown.sites || std::ssize(places) != link.bead_count || !has_same_components(true))
+    return false;
+  for (int k = 0, b = 0; k < link.component_count; ++k)
+    for (int i = 0; i < link.component[k].beads(); ++i, ++b)
+      if (places[b] != Place{k, i} || distance(link.position[b] - origin, (*shown.sites)[k][i]) > 0.25) return false;
+  return true;
 }
 /// How far the link has been moved since, by the median: exact though one component was moved alone, and a turned link
 /// stays about where it was.
@@ -235,14 +249,19 @@ void link_became_engines_knot() {
 
 bool engine_follows_link(bool tells) {
   if (!is_engines_link()) return true;
+  if (lies_as_shown()) {
+    off_lattice = false;
+    match_components();
+    return true;
+  }
   const bool same_components = has_same_components(false);
   origin = find_origin();
   Chains sites = link_from(origin), before = sites;
   bool only_moved = true;
   for (int k = 0, b = 0; k < link.component_count; ++k)
     for (std::size_t i = 0; i < sites[k].size(); ++i, ++b) {
-      const Vector3 now = sites[k][i], *const site = site_of(b), off = site ? now - *site : Vector3{1, 0, 0};
-      only_moved = only_moved && std::max({std::fabs(off.x), std::fabs(off.y), std::fabs(off.z)}) < 0.5;
+      const Vector3* const site = site_of(b);
+      only_moved = only_moved && site && distance(sites[k][i], *site) < 0.5;
       if (site) before[k][i] = *site;
     }
   if (only_moved) sites = before;

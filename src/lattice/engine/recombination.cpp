@@ -111,9 +111,10 @@ Recombined perform_recombination(CubicLatticeKnot& engine, int e1, int e2) {
     look.red = look.green = look.blue = 0;
     look.name.clear();
   } else {
-    if (k2 < k1)
-      engine.components[k1].look = engine.components[k2].look,
+    if (k2 < k1) {
+      engine.components[k1].look = engine.components[k2].look;
       engine.components[k1].shown_by = engine.components[k2].shown_by;
+    }
     engine.components.erase(engine.components.begin() + k2);
   }
   number_components(engine);

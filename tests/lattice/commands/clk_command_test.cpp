@@ -82,6 +82,7 @@ TEST_F(ClkCommand, Answers) {
            {"lattice path 0 0 0 2 -1 1\nlattice pat 1", "0 0 0\n1 0 0\n2 0 0\n2 -1 0\n2 -1 1\n"},
            {"lattice path 1 2 3", "Usage:\n  lattice path XSTART YSTART ZSTART XEND YEND ZEND\n"},
            {"unknot 8 3\nclk load", "*** bad increment"},
+           {"clk news NESW\nunknot 8 3\nclk combine", "*** bad increment"},
            {"load mscl/3.1\ndelete bead 0\nclk load",
             "component #0 doesn't close on the lattice, so it is open there\n"},
            {"delete all\nclk load", "*** can't do it for one reason or another\n*** couldn't load from arena\n"},
