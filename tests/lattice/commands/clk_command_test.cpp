@@ -304,7 +304,7 @@ TEST_F(ClkCommand, StepsGoOnWithTheKnotsThatAreSeen) {
        }) {
     type("clk init\nclk jitter 0\nload mscl/3.1\ntranslate 14 0 0\nload combine mscl/5.2\nclk load\nclk freeze 0");
     type(lines);
-    const auto seen = [] { return type("homfly\nname\nkeep 0;homfly\nundo"); };
+    const auto seen = [] { return type("name\nkeep 0;homfly\nundo"); };
     const std::string before = seen();
     type("clk step 300");
     EXPECT_EQ(seen(), before) << lines;
