@@ -118,12 +118,12 @@ Chains knot_that_was_there() {
   std::vector<bool> taken(shown.sites->size());
   for (int k = 0; k < link.component_count; ++k) {
     const ComponentRecord& c = link.component[k];
-    const int from = site_of(c.first) ? places[c.first].component : -1;
+    const int from = site_of(c.first) && site_of(c.last) ? places[c.first].component : -1;
     if (from < 0 || taken[from]) return {};
     taken[from] = true;
     int up = 0, down = 0;
     for (int b = c.first; b <= c.last; ++b) {
-      if (!site_of(b) || places[b].component != from) return {};
+      if (places[b].component != from) return {};
       const int step = places[link.next[b]].number - places[b].number;
       up += step > 0, down += step < 0;
     }
@@ -147,12 +147,10 @@ Chains mirrored(Chains knot) {
 /// sites, where some of its edges may be frozen. The answer tells why it can't be; else "".
 std::string engine_takes(const Chains& sites, const Chains& before) {
   CubicLatticeKnot& engine = *main_engine;
-  const auto opened = [&](const std::vector<LatticeComponent>& components) {
-    for (int k = 0; k < link.component_count; ++k)
-      if (link.component[k].closed && components[k].open) return true;
-    return false;
-  };
-  if (engine.shown && *engine.shown == sites && !opened(engine.components)) return "";
+  bool has_it = engine.shown && *engine.shown == sites;
+  for (int k = 0; has_it && k < link.component_count; ++k)
+    has_it = !(link.component[k].closed && engine.components[k].open);
+  if (has_it) return "";
   const auto paths_along = [&](Chains chains, int& misfit) {
     for (std::vector<Vector3>& chain : chains)
       for (Vector3& p : chain) p -= wandered;
