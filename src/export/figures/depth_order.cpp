@@ -156,6 +156,7 @@ std::vector<int> DepthOrder::order() {
   tangled_.clear();
   std::size_t farthest = 0;
   while (order.size() < n) {
+    end_if_interrupted();
     int piece;
     if (!ready.empty()) {
       piece = by_key[ready.top()];

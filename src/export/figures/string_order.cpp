@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <set>
 #include <utility>
 
 #include "core/geometry.h"
@@ -17,6 +18,12 @@ namespace {
 
 using Curve = std::array<Vector3, 4>;
 
+/// The depth of a short curve at one of its points on the page.
+double depth_at(const Curve& c, const Vector3& point) {
+  const double length = vec_length(flat(c[3] - c[0]));
+  return length > 0 ? std::lerp(c[0].z, c[3].z, vec_length(flat(point - c[0])) / length) : c[0].z;
+}
+
 /// By how much the first curve is the nearer one where they cross on the page; 0 when they don't.
 double height_at_crossing(const Curve& a, const Curve& b, int halvings) {
   FigureExtent box, other;
@@ -29,12 +36,8 @@ double height_at_crossing(const Curve& a, const Curve& b, int halvings) {
         if (const double height = height_at_crossing(half, other_half, halvings - 1); height != 0) return height;
     return 0;
   }
-  double along_a, along_b;
-  if (!segments_cross(a[0], a[3], b[0], b[3], nullptr, &along_a, &along_b)) return 0;
-  const auto depth = [](const Curve& c, double along) {
-    return std::lerp(c[0].z, c[3].z, along / vec_length(flat(c[3] - c[0])));
-  };
-  return depth(a, along_a) - depth(b, along_b);
+  Vector3 point;
+  return segments_cross(a[0], a[3], b[0], b[3], &point) ? depth_at(a, point) - depth_at(b, point) : 0;
 }
 
 /// Strands are compared in parts about as long as the string is wide.
@@ -43,22 +46,33 @@ struct Part {
   double from, to;     ///< on the stroke's curve
   Curve curve;
   Vector3 middle;
-  double along, length;  ///< on the page; to its middle from the beginning of the strand
+  double length;  ///< on the page
 };
 
 struct Strand {
   int first, end;  ///< parts
   bool closed;
-  double length;
   StringWidths widths;
 };
+
+// In place of the upper part of two:
+constexpr int kUnknown = -1, kNeither = -2;
 
 /// Two parts that come so near on the page that one covers some of the other.
 struct Overlap {
   int a, b;       ///< a < b
-  int upper;      ///< neither at a sharp turn of a strand
+  int nearer;     ///< to the viewer, where they cross or come nearest on the page
   bool crossing;  ///< so that it is known which one is the upper
+  bool joined;    ///< neighbours on a strand, neither over the other
+  int upper = kUnknown;
   int other(int part) const { return part == a ? b : a; }
+};
+
+/// A mark covers the strands behind it. Some have no place in the picture.
+struct Mark {
+  const psoutFragment* fragment;
+  std::vector<int> near;  ///< parts, the nearest first
+  bool is_over(const Part& part) const { return part.middle.z < fragment->corner[0].z; }
 };
 
 class StringOrder {
@@ -66,32 +80,26 @@ class StringOrder {
   explicit StringOrder(const std::vector<psoutFragment>& fragments) : fragments_(fragments) {
     for (int i = 0; i < std::ssize(fragments); ++i)
       if (fragments[i].mark.empty()) add_parts(i);
+    for (const psoutFragment& f : fragments)
+      if (!f.mark.empty()) marks_.push_back({&f, parts_near(f.corner)});
     find_overlaps();
   }
 
-  /// The part that is higher where two cross is the nearer one, and so is its strand around the crossing. Elsewhere the
-  /// depths of the parts tell.
+  /// The part that is higher where two cross is the nearer one, and so is its strand around the crossing. Where a
+  /// strand turns, neither leg is. Elsewhere the depths of the parts tell.
   void tell_upper_parts(bool around_crossings) {
-    std::vector<std::pair<const Overlap*, int>> known;  // with the number of steps from a crossing
-    for (Overlap& overlap : overlaps_) {
-      if (!overlap.crossing) overlap.upper = -1;
-      if (around_crossings && overlap.crossing) known.push_back({&overlap, 0});
+    std::vector<const Overlap*> crossings, turns;
+    for (Overlap& o : overlaps_) {
+      o.upper = o.crossing ? o.nearer : kUnknown;
+      if (o.crossing && around_crossings) crossings.push_back(&o);
     }
-    for (std::size_t i = 0; i < known.size(); ++i) {
-      const auto [overlap, steps] = known[i];
-      if (steps == 3) break;
-      for (const int step : {0, -1, 1})
-        for (const int lower_step : {0, -1, 1}) {
-          const int upper = neighbour(overlap->upper, step);
-          Overlap* const next = overlap_of(upper, neighbour(overlap->other(overlap->upper), lower_step));
-          if (!next || next->upper >= 0) continue;
-          next->upper = upper;
-          known.push_back({next, steps + 1});
-        }
-    }
-    for (Overlap& overlap : overlaps_)
-      if (overlap.upper < 0 && !is_turn(overlap))
-        overlap.upper = parts_[overlap.a].middle.z > parts_[overlap.b].middle.z ? overlap.a : overlap.b;
+    spread(std::move(crossings));
+    for (Overlap& o : overlaps_)
+      if (o.joined && o.upper == kUnknown) o.upper = kNeither, turns.push_back(&o);
+    spread(std::move(turns));
+    for (Overlap& o : overlaps_)
+      if (o.upper == kUnknown)  // the middles never make a ring
+        o.upper = around_crossings ? o.nearer : parts_[o.a].middle.z > parts_[o.b].middle.z ? o.a : o.b;
   }
 
   /// Looks for an order of whole strokes or, where these lie over one strand and under another, of their parts. False
@@ -122,7 +130,7 @@ class StringOrder {
   void add_parts(int stroke) {
     const psoutFragment& f = fragments_[stroke];
     if (strands_.empty() || fragments_[parts_.back().stroke].component != f.component)
-      strands_.push_back({int(parts_.size()), 0, f.joins_before, 0, string_widths(f.component)});
+      strands_.push_back({int(parts_.size()), 0, f.joins_before, string_widths(f.component)});
     Strand& strand = strands_.back();
     const std::array<Vector3, 5> points = curve_points(f.corner);
     double length = 0;
@@ -132,10 +140,24 @@ class StringOrder {
     for (int i = 0; i < n; ++i) {
       const double from = double(i) / n, middle = (i + 0.5) / n, to = (i + 1.0) / n;
       parts_.push_back({stroke, int(strands_.size()) - 1, from, to, curve_part(f.corner, from, to),
-                        bezier_point(f.corner, middle), strand.length + middle * length, length / n});
+                        bezier_point(f.corner, middle), length / n});
     }
-    strand.length += length;
     strand.end = int(parts_.size());
+  }
+
+  std::vector<int> parts_near(const Curve& mark) const {
+    end_if_interrupted();
+    if (mark[0] == mark[2]) return {};
+    const Vector3 middle = vec_midpoint(mark[0], mark[2]);
+    std::vector<std::pair<double, int>> near;
+    for (int i = 0; i < std::ssize(parts_); ++i) {
+      const double distance = vec_length(flat(parts_[i].middle - middle));
+      if (distance <= vec_dist(mark[0], middle) + strand_of(i).widths.thick) near.push_back({distance, i});
+    }
+    std::ranges::sort(near);
+    std::vector<int> parts;
+    for (const auto& [distance, part] : near) parts.push_back(part);
+    return parts;
   }
 
   const Strand& strand_of(int part) const { return strands_[parts_[part].strand]; }
@@ -146,14 +168,24 @@ class StringOrder {
     if (next >= strand.first && next < strand.end) return next;
     return strand.closed ? (step > 0 ? strand.first : strand.end - 1) : -1;
   }
-  /// Where a strand turns sharply, it comes near itself.
-  bool is_turn(const Overlap& overlap) const {
-    const Part &a = parts_[overlap.a], &b = parts_[overlap.b];
-    if (a.strand != b.strand) return false;
-    const Strand& strand = strand_of(overlap.a);
-    const double distance = std::fabs(a.along - b.along);
-    const double width = std::max(strand.widths.thin, strand.widths.thick / 2);
-    return (strand.closed ? std::min(distance, strand.length - distance) : distance) < 3.5 * width;
+
+  /// What is known of these overlaps holds for those around them, too, for up to three parts.
+  void spread(std::vector<const Overlap*> known) {
+    std::size_t i = 0;
+    for (int parts = 1; parts <= 3; ++parts)
+      for (const std::size_t end = known.size(); i < end; ++i) {
+        end_if_interrupted();
+        const Overlap& overlap = *known[i];
+        const int part = overlap.upper == kNeither ? overlap.a : overlap.upper;
+        for (const int step : {0, -1, 1})
+          for (const int other_step : {0, -1, 1}) {
+            const int next_part = neighbour(part, step);
+            Overlap* const next = overlap_of(next_part, neighbour(overlap.other(part), other_step));
+            if (!next || next->upper != kUnknown) continue;
+            next->upper = overlap.upper == kNeither ? kNeither : next_part;
+            known.push_back(next);
+          }
+      }
   }
 
   void find_overlaps() {
@@ -176,10 +208,12 @@ class StringOrder {
         const Curve &f = parts_[a].curve, &g = parts_[b].curve;
         const StringWidths &m = strand_of(a).widths, &n = strand_of(b).widths;
         const double reach = std::max(m.thick + n.thin, n.thick + m.thin) / 2;
-        if (!(segment_distance(flat(f[0]), flat(f[3]), flat(g[0]), flat(g[3])) < reach)) continue;
+        Vector3 near_f, near_g;
+        if (!(segment_distance(flat(f[0]), flat(f[3]), flat(g[0]), flat(g[3]), &near_f, &near_g) < reach)) continue;
         const bool joined = neighbour(a, 1) == b || neighbour(b, 1) == a;
-        const double height = joined ? 0 : height_at_crossing(f, g, 4);
-        overlaps_.push_back({a, b, height > 0 ? a : b, height != 0});
+        const double crossing = joined ? 0 : height_at_crossing(f, g, 4);
+        const double height = crossing != 0 ? crossing : depth_at(f, near_f) - depth_at(g, near_g);
+        overlaps_.push_back({a, b, height > 0 ? a : b, crossing != 0, joined});
       }
     }
     std::ranges::sort(overlaps_, {}, parts_of);
@@ -194,8 +228,9 @@ class StringOrder {
   /// From one part to another of the same stroke.
   psoutFragment piece_of_stroke(int first, int last) const {
     const double from = parts_[first].from, to = parts_[last].to;
+    const double more = 0.15 * (parts_[first].to - from);  // beyond a cut, so that no seam shows
     psoutFragment piece = fragments_[parts_[first].stroke];
-    piece.corner = curve_part(piece.corner, from, to);
+    piece.corner = curve_part(piece.corner, from > 0 ? from - more : 0, to < 1 ? to + more : 1);
     piece.joins_before &= from == 0;
     piece.joins_behind &= to == 1;
     piece.key = fragment_key(piece);
@@ -207,6 +242,8 @@ class StringOrder {
     std::vector<bool> over(parts_.size()), below(parts_.size());
     for (const Overlap& o : overlaps_)
       if (o.upper >= 0) over[o.upper] = below[o.other(o.upper)] = true;
+    for (const Mark& mark : marks_)
+      for (const int part : mark.near) (mark.is_over(parts_[part]) ? below : over)[part] = true;
     pieces_.clear();
     piece_of_.clear();
     bool any_over = false, any_below = false;
@@ -220,53 +257,67 @@ class StringOrder {
       any_over = any_below = false;
       first = next;
     }
-    for (const psoutFragment& f : fragments_)
-      if (!f.mark.empty()) pieces_.push_back(f);
+    for (const Mark& mark : marks_) pieces_.push_back(*mark.fragment);
   }
 
+  int piece_of_mark(int mark) const { return int(pieces_.size() - marks_.size()) + mark; }
+  /// Of each piece the part nearest to a mark tells whether it lies over the mark.
   void add_overlaps_of_marks(DepthOrder& order) const {
-    for (int mark = 0; mark < std::ssize(pieces_); ++mark) {
-      const Curve& box = pieces_[mark].corner;
-      if (pieces_[mark].mark.empty() || box[0] == box[2]) continue;
-      const Vector3 middle = vec_midpoint(box[0], box[2]);
-      for (int i = 0; i < std::ssize(parts_); ++i) {
-        const Vector3& p = parts_[i].middle;
-        if (vec_length(flat(p - middle)) > vec_dist(box[0], middle) + strand_of(i).widths.thick) continue;
-        p.z < middle.z ? order.add_overlap(piece_of_[i], mark) : order.add_overlap(mark, piece_of_[i]);
+    for (int i = 0; i < std::ssize(marks_); ++i) {
+      const int mark = piece_of_mark(i);
+      std::set<int> told;
+      for (const int part : marks_[i].near) {
+        const int piece = piece_of_[part];
+        if (!told.insert(piece).second) continue;
+        marks_[i].is_over(parts_[part]) ? order.add_overlap(piece, mark) : order.add_overlap(mark, piece);
       }
     }
   }
 
-  /// At a sharp turn the thick stroke, which is there to part a strand from others, cuts off some of its own strand.
-  /// The parts whose thin strokes are to be painted again behind each piece.
+  /// Where a strand turns, the thick stroke of one leg, which is there to part a strand from others, cuts off some of
+  /// the other leg. The parts whose thin strokes are to be painted again behind each piece.
   std::vector<std::vector<int>> cut_off_at_turns() const {
-    std::vector<std::vector<int>> again(pieces_.size());
-    // The thick strokes of the other kinds are the edges of the strings.
-    if (par.psmode != 40 && par.psmode != 42 && par.psmode != 44) return again;
     std::vector<int> place(pieces_.size());
     for (int i = 0; i < std::ssize(order_); ++i) place[order_[i]] = i;
     const auto place_of = [&](int part) { return place[piece_of_[part]]; };
     std::vector<int> covered(parts_.size(), int(pieces_.size()));  // the place of the first piece over it
     for (const Overlap& o : overlaps_)
       if (o.upper >= 0) covered[o.other(o.upper)] = std::min(covered[o.other(o.upper)], place_of(o.upper));
+    for (int i = 0; i < std::ssize(marks_); ++i)
+      for (const int part : marks_[i].near)
+        if (marks_[i].is_over(parts_[part])) covered[part] = std::min(covered[part], place[piece_of_mark(i)]);
+    std::vector<int> cut(parts_.size(), -1);  // the place of the last piece that cuts it off
     for (const Overlap& turn : overlaps_) {
       const int later = place_of(turn.a) > place_of(turn.b) ? turn.a : turn.b, earlier = turn.other(later);
       if (turn.upper >= 0 || place_of(earlier) == place_of(later) || covered[earlier] < place_of(later)) continue;
-      const StringWidths& widths = strand_of(later).widths;
-      const Curve& over = parts_[later].curve;
-      const auto is_cut_off = [&](const Vector3& p) {
-        return in_segment_strip((widths.thick + widths.thin) / 2, over[0], over[3], p);
-      };
-      const std::array<Vector3, 5> points = curve_points(parts_[earlier].curve);
-      // Neighbours share an end.
-      if (std::any_of(points.begin() + 1, points.end() - 1, is_cut_off)) again[piece_of_[later]].push_back(earlier);
+      if (place_of(later) > cut[earlier] && cuts_off(later, earlier)) cut[earlier] = place_of(later);
     }
+    std::vector<std::vector<int>> again(pieces_.size());
+    for (int i = 0; i < std::ssize(parts_); ++i)
+      if (cut[i] >= 0) again[order_[cut[i]]].push_back(i);
     return again;
+  }
+  /// Whether the thick stroke of one part covers some of the other's thin one.
+  bool cuts_off(int later, int earlier) const {
+    const StringWidths& widths = strand_of(later).widths;
+    const std::array<Vector3, 5> over = curve_points(parts_[later].curve), below = curve_points(parts_[earlier].curve);
+    const auto is_under = [&](const Vector3& p, double width) {
+      for (int i = 0; i < 4; ++i)
+        if (in_segment_strip(width / 2, over[i], over[i + 1], p)) return true;
+      return false;
+    };
+    const Vector3 along = vec_unit(flat(below[4] - below[0]));
+    const Vector3 side = 0.45 * strand_of(earlier).widths.thin * Vector3{-along.y, along.x, 0};
+    for (const Vector3& middle : below)
+      for (const Vector3& p : {middle - side, middle, middle + side})
+        if (is_under(p, widths.thick) && !is_under(p, widths.thin)) return true;
+    return false;
   }
 
   const std::vector<psoutFragment>& fragments_;
   std::vector<Part> parts_;
   std::vector<Strand> strands_;
+  std::vector<Mark> marks_;
   std::vector<Overlap> overlaps_;      // sorted
   std::vector<psoutFragment> pieces_;  // strokes or parts of them, and marks
   std::vector<int> piece_of_;          // of each part
