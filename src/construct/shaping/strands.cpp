@@ -101,7 +101,8 @@ bool Strands::is_free(const Triangle& triangle, const std::array<int, 4>& own, b
       const Vector3 &s = place_[edge], &e = place_[next_[edge]];
       // What touches the strand already doesn't hold it.
       if (meets_triangle(s, e, triangle, margin_) && segment_distance(s, e, a, b) > margin_ &&
-          !(both_sides && segment_distance(s, e, b, c) <= margin_))
+          !(both_sides && segment_distance(s, e, b, c) <= margin_) &&
+          !(may_touch_ && point_segment_distance(c, s, e) <= margin_))
         return false;
     }
     while (node & 1) node /= 2;  // the next node to the right
@@ -181,7 +182,8 @@ void Strands::remove_all(std::vector<int>& points) {
   if (gave_up()) points.clear();
 }
 
-std::vector<int> Strands::move_all(const std::vector<Vector3>& places) {
+std::vector<int> Strands::move_all(const std::vector<Vector3>& places, bool may_touch) {
+  may_touch_ = may_touch;
   make_tree();
   constexpr int kMostRounds = 8;  // without an arrival
   std::vector<int> left;
@@ -304,10 +306,6 @@ void tell_too_few_beads(int curves, int beads_each, const CurvePlace& place) {
     report_messagef("!%d beads are too few for these curves: strands pass through each other", curves * beads_each);
 }
 
-namespace {
-
-/// Whether each edge keeps to a box of its own on the way to these places, where only its neighbours may reach in. That
-/// is soon found out, and true of most links with many beads.
 bool edges_stay_apart(const std::vector<Filament>& chains, const std::vector<Vector3>& places) {
   struct Sweep {
     Vector3 low, high;
@@ -336,12 +334,9 @@ bool edges_stay_apart(const std::vector<Filament>& chains, const std::vector<Vec
         return false;
   return true;
 }
-
-}  // namespace
-
 bool strands_pass(const std::vector<Filament>& chains, const std::vector<Vector3>& places) {
   const OutputCapture silence;  // of doubts about links that are too large
-  return !edges_stay_apart(chains, places) && !Strands(chains).move_all(places).empty();
+  return !edges_stay_apart(chains, places) && !Strands(chains).move_all(places, true).empty();
 }
 bool link_is_flat() {
   const Box box = knot_bbox();

@@ -17,8 +17,9 @@ class Strands {
   explicit Strands(const std::vector<Filament>& chains);
   /// Takes out as many of these points as can go, and leaves the others in the list.
   void remove_all(std::vector<int>& points);
-  /// Moves all points to these places, or as far as they can go. Gives those that haven't arrived.
-  std::vector<int> move_all(const std::vector<Vector3>& places);
+  /// Moves all points to these places, or as far as they can go. Gives those that haven't arrived. Where strands may
+  /// touch, copies that lie on each other can go the same way.
+  std::vector<int> move_all(const std::vector<Vector3>& places, bool may_touch = false);
 
  private:
   struct Box {
@@ -43,7 +44,8 @@ class Strands {
   std::vector<int> prev_, next_;  ///< -1 beyond an open end
   std::vector<Box> tree_;         ///< leaf i holds the edge from point i, node k what is in 2 k and 2 k + 1
   int leaves_ = 1;
-  double margin_;            ///< strands as near as this touch each other
+  double margin_;  ///< strands as near as this touch each other
+  bool may_touch_ = false;
   mutable long visits_ = 0;  ///< to nodes of the tree
 };
 
@@ -59,6 +61,9 @@ using CurvePlace = std::function<Vector3(int curve, double part)>;
 void tell_too_few_beads(int curves, int beads_each, const CurvePlace& place);
 /// As many beads for each, or more where these are too few. Curves that run into themselves never get enough.
 long enough_beads(int curves, long beads_each, const CurvePlace& place);
+/// Whether each edge keeps to a box of its own on the way to these places, where only its neighbours may reach in. That
+/// is soon found out, and true of most links with many beads.
+bool edges_stay_apart(const std::vector<Filament>& chains, const std::vector<Vector3>& places);
 /// Whether strands would pass through each other on the way to these places, as far as that is soon found out.
 bool strands_pass(const std::vector<Filament>& chains, const std::vector<Vector3>& places);
 /// Whether the whole link lies in one plane of the view, where all strands lie on each other already.

@@ -131,6 +131,18 @@ void smooth_as_spline(std::span<Vector3> points, bool closed) {
                                     : (at(i - 2) + 4 * at(i) + at(i + 2)) / 6;
 }
 
+/// A quick test for all curves that stay in the triangles of the corners, each cut off halfway to its neighbours.
+bool corners_are_apart(const std::vector<Filament>& chains) {
+  std::vector<Vector3> farthest;
+  for (const Filament& chain : chains)
+    for (int i = 0, n = chain.numVertices(); i < n; ++i) {
+      const Vector3& bead = chain.points[i];
+      const bool end = !chain.closed && (i == 0 || i == n - 1);
+      farthest.push_back(end ? bead : (chain.points[(i + n - 1) % n] + 2 * bead + chain.points[(i + 1) % n]) / 4);
+    }
+  return edges_stay_apart(chains, farthest);
+}
+
 }  // namespace
 
 bool page_hides_link() {
@@ -182,6 +194,7 @@ void tell_rounded_corners(TubeKind kind, CornerCurve shape) {
   if (par.HVA || link_is_flat()) return;
   std::vector<Filament> chains = knot_from_scene([](const ComponentRecord& c) { return !c.hidden(); }).filaments;
   const bool spline = shape == CornerCurve::Spline;  // leaves the triangles of the corners
+  if (!spline && par.bezcpp >= 0 && par.bezcpp <= 1 && corners_are_apart(chains)) return;
   std::vector<Vector3> rounded;
   for (Filament& chain : chains) {
     const ComponentSettings own(chain);
