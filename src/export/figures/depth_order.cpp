@@ -143,6 +143,7 @@ std::vector<int> DepthOrder::order() {
   std::vector<int> waiting_for(n);  // pieces behind it that aren't painted yet
   find_overlaps();
   for (const Overlap& overlap : overlaps_) {
+    end_if_interrupted();
     nearer[overlap.behind].push_back(overlap.before);
     ++waiting_for[overlap.before];
   }

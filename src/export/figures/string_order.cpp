@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <numeric>
 #include <set>
 #include <utility>
 
@@ -108,8 +109,10 @@ class StringOrder {
     make_pieces(whole_strokes);
     DepthOrder order;
     for (const psoutFragment& piece : pieces_) order.add(piece.key);
-    for (const Overlap& o : overlaps_)
+    for (const Overlap& o : overlaps_) {
+      end_if_interrupted();
       if (o.upper >= 0) order.add_overlap(piece_of_[o.other(o.upper)], piece_of_[o.upper]);
+    }
     add_overlaps_of_marks(order);
     order_ = order.order();
     return order.tangled().empty();
@@ -193,6 +196,7 @@ class StringOrder {
       double x, y;
       int part;
     };
+    overlaps_before_.resize(parts_.size() + 1);
     std::vector<Place> places;  // from left to right
     double longest = 0;
     for (int i = 0; i < std::ssize(parts_); ++i) {
@@ -212,17 +216,21 @@ class StringOrder {
         if (!(segment_distance(flat(f[0]), flat(f[3]), flat(g[0]), flat(g[3]), &near_f, &near_g) < reach)) continue;
         const bool joined = neighbour(a, 1) == b || neighbour(b, 1) == a;
         const double crossing = joined ? 0 : height_at_crossing(f, g, 4);
-        const double height = crossing != 0 ? crossing : depth_at(f, near_f) - depth_at(g, near_g);
+        const double height = joined || crossing != 0 ? crossing : depth_at(f, near_f) - depth_at(g, near_g);
         overlaps_.push_back({a, b, height > 0 ? a : b, crossing != 0, joined});
       }
     }
     std::ranges::sort(overlaps_, {}, parts_of);
+    for (const Overlap& overlap : overlaps_) ++overlaps_before_[overlap.a + 1];
+    std::partial_sum(overlaps_before_.begin(), overlaps_before_.end(), overlaps_before_.begin());
   }
   static std::pair<int, int> parts_of(const Overlap& overlap) { return {overlap.a, overlap.b}; }
   Overlap* overlap_of(int a, int b) {
-    const std::pair<int, int> parts = std::minmax(a, b);
-    const auto found = std::ranges::lower_bound(overlaps_, parts, {}, parts_of);
-    return found != overlaps_.end() && parts_of(*found) == parts ? &*found : nullptr;
+    if (a > b) std::swap(a, b);
+    if (a < 0) return nullptr;
+    const auto first = overlaps_.begin() + overlaps_before_[a], end = overlaps_.begin() + overlaps_before_[a + 1];
+    const auto found = std::ranges::lower_bound(first, end, b, {}, &Overlap::b);
+    return found != end && found->b == b ? &*found : nullptr;
   }
 
   /// From one part to another of the same stroke.
@@ -299,6 +307,11 @@ class StringOrder {
   }
   /// Whether the thick stroke of one part covers some of the other's thin one.
   bool cuts_off(int later, int earlier) const {
+    const Curve &first = parts_[std::min(later, earlier)].curve, &last = parts_[std::max(later, earlier)].curve;
+    const auto direction = [](const Vector3& from, const Vector3& to) { return vec_unit(flat(to - from)); };
+    const Vector3 ahead = direction(first[0], last[3]);
+    if (vec_dot(direction(first[0], first[1]), ahead) > 0.9 && vec_dot(direction(last[2], last[3]), ahead) > 0.9)
+      return false;  // there is no turn between them
     const StringWidths& widths = strand_of(later).widths;
     const std::array<Vector3, 5> over = curve_points(parts_[later].curve), below = curve_points(parts_[earlier].curve);
     const auto is_under = [&](const Vector3& p, double width) {
@@ -306,7 +319,7 @@ class StringOrder {
         if (in_segment_strip(width / 2, over[i], over[i + 1], p)) return true;
       return false;
     };
-    const Vector3 along = vec_unit(flat(below[4] - below[0]));
+    const Vector3 along = direction(below[0], below[4]);
     const Vector3 side = 0.45 * strand_of(earlier).widths.thin * Vector3{-along.y, along.x, 0};
     for (const Vector3& middle : below)
       for (const Vector3& p : {middle - side, middle, middle + side})
@@ -319,6 +332,7 @@ class StringOrder {
   std::vector<Strand> strands_;
   std::vector<Mark> marks_;
   std::vector<Overlap> overlaps_;      // sorted
+  std::vector<int> overlaps_before_;   // those of each part
   std::vector<psoutFragment> pieces_;  // strokes or parts of them, and marks
   std::vector<int> piece_of_;          // of each part
   std::vector<int> order_;             // of the pieces

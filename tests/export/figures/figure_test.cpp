@@ -3,6 +3,7 @@
 #include <cmath>
 #include <cstdio>
 #include <filesystem>
+#include <set>
 
 #include "command/command.h"
 #include "command/trust.h"
@@ -178,6 +179,29 @@ TEST_F(Figure, StringsAreWholeWhereTheyTurnAwayFromTheViewer) {
     type("psout k");
     EXPECT_EQ(colour_at(print("k.eps"), x, y), "red") << beads;
   }
+  // The gap beside one leg of a turn leaves the other one whole.
+  const struct {
+    const char* knot;
+    double x, y;
+  } turns[] = {{"10.17", -7.597, -8.76}, {"ms/0.1", 0.812, 6.849}};
+  for (const auto& [knot, x, y] : turns) {
+    type("sradius=.9\nload " + std::string(knot) + "\npsout k");
+    EXPECT_NE(colour_at(print("k.eps"), x, y), "white") << knot;
+  }
+  // Cut strokes overlap, so that no seam shows.
+  type("load ms/4.1\npsout k");
+  std::set<std::pair<double, double>> starts;
+  std::vector<std::pair<double, double>> ends;
+  for (const std::string& line : string_split(read_file("k.eps"), "\n")) {
+    double p[8];
+    if (!line.ends_with(" P0") || std::sscanf(line.c_str(), "%lf %lf %lf %lf %lf %lf %lf %lf", p, p + 1, p + 2, p + 3,
+                                              p + 4, p + 5, p + 6, p + 7) != 8)
+      continue;
+    starts.emplace(p[0], p[1]);
+    ends.emplace_back(p[6], p[7]);
+  }
+  EXPECT_GT(ends.size(), 7u) << "some are cut";
+  for (const auto& end : ends) EXPECT_FALSE(starts.contains(end)) << end.first << " " << end.second;
   // A smooth strand has one stroke for each bead, however wide the gaps are.
   for (const char* gaps : {"sradius=1\npserase=2", "sradius=.3\npserase=12"}) {
     type("load 9.32\n" + std::string(gaps) + "\npsout k");
@@ -213,17 +237,21 @@ TEST_F(Figure, CrossingsAndClustersAreMarked) {
   type("lua . for _,p in ipairs{a,b} do addComponentVX(p,false) end\npsmode=45\npsout k");
   EXPECT_EQ(colour_at(print("k.eps"), 2.13, 0.08), "white");
 
-  // Strings round the corners between distant beads, and marks lie on the strings.
-  type("load ms/4.1\npsxing=1\npsout k");
-  const std::string strings = print("k.eps");
-  marks = 0;
-  for (const std::string& line : string_split(read_file("k.eps"), "\n")) {
-    double x, y;
-    if (line.find("crossing  % crossing") == line.npos || std::sscanf(line.c_str(), "%lf %lf", &x, &y) != 2) continue;
-    ++marks;
-    EXPECT_NE(colour_at(strings, x, y), "white") << line;
+  // Strings round the corners between distant beads, and marks lie on the strings, also where these lean.
+  for (const auto& [lines, crossings] :
+       {std::pair{"load ms/4.1\npsxing=1", 4}, {"load ms/5.1\npsxing=2\npsmode=41", 6}}) {
+    type(lines);
+    EXPECT_EQ(type("psout k").find("***"), std::string::npos) << lines;
+    const std::string strings = print("k.eps");
+    marks = 0;
+    for (const std::string& line : string_split(read_file("k.eps"), "\n")) {
+      double x, y;
+      if (line.find("crossing  % crossing") == line.npos || std::sscanf(line.c_str(), "%lf %lf", &x, &y) != 2) continue;
+      ++marks;
+      EXPECT_NE(colour_at(strings, x, y), "white") << lines << line;
+    }
+    EXPECT_EQ(marks, crossings);
   }
-  EXPECT_EQ(marks, 4);
 }
 
 TEST_F(Figure, ABrokenSurfaceStandsApart) {
