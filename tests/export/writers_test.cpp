@@ -315,6 +315,10 @@ TEST_F(WriterTable, TellsWhenRoundCornersShowAnotherKnot) {
   type("load ms/5.1");  // the tube keeps it, a spline with its rings as control points is a trefoil
   EXPECT_EQ(type("stlout k").find("shows another knot"), std::string::npos);
   EXPECT_NE(type("dxf k").find("shows another knot"), std::string::npos);
+  type("torus 2 3;duplicate");  // copies that lie on each other stay so
+  EXPECT_EQ(type("stlout k").find("shows another knot"), std::string::npos);
+  type("load ms/8.9;duplicate");
+  EXPECT_NE(type("stlout k").find("shows another knot"), std::string::npos);
 }
 
 }  // namespace vortikal
