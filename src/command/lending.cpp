@@ -4,112 +4,125 @@
 #include <utility>
 #include <vector>
 
+#include "command/parameters.h"
 #include "command/reset.h"
 #include "command/trust.h"
 #include "core/belongings.h"
 #include "core/borrowing.h"
 #include "core/kept.h"
-#include "core/parameters.h"
 
 namespace vortikal {
+
+Slot<void(const std::function<void()>& work)> without_glasses;
 
 namespace {
 
 std::vector<LentOption> options;
+
+ParameterValues parameters_now() {
+  ParameterValues now;
+  without_glasses([&] { now = par; });
+  return now;
+}
 
 /// Of everything that may be lent, as it is now.
 struct Settings {
   Settings() {
     for (const LentOption& option : options) values.push_back(option.get());
   }
-  void put_in_force() const;
+  void put_in_force(bool strangers) const;
+  /// What has changed since `before` stays, and all else is as `other` has it.
+  Settings merged_with(const Settings& before, const Settings& other) const;
 
-  ParameterValues parameters = par;
+  ParameterValues parameters = parameters_now();
   std::vector<std::any> values;
 };
 
-void Settings::put_in_force() const {
+void Settings::put_in_force(bool strangers) const {
   const Settings now;
-  par = parameters;
-  // These tell of the link.
-  par.nbeads = now.parameters.nbeads, par.ncomps = now.parameters.ncomps, par.iteration = now.parameters.iteration;
-  if (par.auto_colour) par.hincr = now.parameters.hincr;
-  par.dirty = now.parameters.dirty, par.locdirty = now.parameters.locdirty;
+  without_glasses([&] {
+    const ParameterValues old = par;
+    par = parameters;
+    if (strangers) param_put_back(old);
+    par.silent = old.silent, par.verbose = old.verbose;  // whoever mutes the program gives it back by himself
+    // These tell of the link.
+    par.nbeads = old.nbeads, par.ncomps = old.ncomps, par.iteration = old.iteration;
+    if (par.auto_colour) par.hincr = old.hincr;
+    par.dirty = old.dirty, par.locdirty = old.locdirty;
+  });
   for (std::size_t k = 0; k < options.size(); ++k)
     if (!options[k].same(values[k], now.values[k])) options[k].set(values[k]);
 }
-
-/// Where `from` has what `lent` has, `users` takes its place.
-ParameterValues with_users(const ParameterValues& from, const ParameterValues& lent, const ParameterValues& users) {
-  ParameterValues result = from;
+Settings Settings::merged_with(const Settings& before, const Settings& other) const {
+  Settings result = *this;
 #define PARAMETER(member, kind, setter, start, name, meaning) \
-  if (from.member == lent.member) result.member = users.member;
+  result.parameters.member = merged(parameters.member, before.parameters.member, other.parameters.member);
 #define SECOND_NAME(member, kind, setter, name, meaning)
 #include "core/parameters.def"
 #undef PARAMETER
 #undef SECOND_NAME
+  for (std::size_t k = 0; k < options.size(); ++k)
+    result.values[k] = options[k].merged(values[k], before.values[k], other.values[k]);
   return result;
 }
 
 struct Loan {
-  Settings users, lent = users;
-  Settings last = users;   ///< of the link, when it was seen last
-  bool of_answer = false;  ///< that a stranger's line shows in place of the link
+  bool of_answer = false;  ///< that hides the link
+  bool strangers = false;  ///< what only the user sets is never lent
+  Settings users = {}, links = users;
+
+  /// What has changed since the link's were noted is the user's.
+  void note() {
+    const Settings now;
+    users = now.merged_with(links, users);
+    links = now;
+  }
 };
 std::shared_ptr<Loan> links_own;  ///< goes with the link, and all its copies share it
 std::shared_ptr<Loan> in_force;
-bool links_lines = false;
-bool strangers_lines = false;  ///< the link's lines are, also while the program works for them with its own rights
-
-/// What the user has without the link.
-Settings users_settings(const Loan& loan) {
-  Settings users;
-  users.parameters = with_users(users.parameters, loan.lent.parameters, loan.users.parameters);
-  for (std::size_t k = 0; k < options.size(); ++k)
-    users.values[k] = options[k].left(users.values[k], loan.lent.values[k], loan.users.values[k]);
-  return users;
-}
+LinesOf running = LinesOf::User;
 
 void give_back() {
   const std::shared_ptr<Loan> loan = std::exchange(in_force, nullptr);
   if (!loan) return;
-  if (links_lines) loan->lent = {};
-  loan->users = users_settings(*loan);
-  loan->users.put_in_force();
-  if (!strangers_lines) return void(links_lines = false);  // what the lines do now is the user's
-  in_force = std::make_shared<Loan>();
-  in_force->of_answer = true;
+  if (running != LinesOf::User) loan->links = {};  // so far
+  loan->note();
+  loan->users.put_in_force(loan->strangers);
 }
-
-/// Only what the link had otherwise than the user.
-void lend_again() {
-  Loan& loan = *links_own;
-  const Settings now;
-  Settings own = loan.last;
-  own.parameters = with_users(own.parameters, loan.users.parameters, now.parameters);
-  for (std::size_t k = 0; k < options.size(); ++k)
-    if (options[k].same(own.values[k], loan.users.values[k])) own.values[k] = now.values[k];
-  own.put_in_force();
-  loan.users = now;
-  loan.lent = {};
+void lend() {
   in_force = links_own;
+  if (!in_force) return;
+  const Settings now;
+  in_force->links.merged_with(in_force->users, now).put_in_force(in_force->strangers);
+  in_force->users = now;
+  in_force->links = {};
 }
 
 bool link_is_hidden() {
   const Borrower* borrower = scene_borrower();
   return borrower && borrower->hides_link;
 }
+/// What is shown now decides whose settings are in force.
 void settle() {
-  if (link_is_hidden()) {
-    if (!in_force || !in_force->of_answer) give_back();
-    return;
-  }
-  if (!links_own) return;
-  if (in_force != links_own) {
-    give_back();
-    lend_again();
-  }
-  links_own->last = {};
+  if (running != LinesOf::User) return;
+  const Borrower* borrower = scene_borrower();
+  const bool outlasts_link = borrower && !(borrower->ends_at & kNewLink);  // such a page keeps a look of the user's
+  if (link_is_hidden() ? in_force && in_force->of_answer : !outlasts_link && in_force == links_own) return;
+  give_back();
+  if (!link_is_hidden() && !outlasts_link) lend();
+}
+
+void begin_lines(LinesOf whose) {
+  if (in_force) in_force->note();  // a copy, so that the link's own stay as they are if it is hidden now
+  in_force = in_force ? std::make_shared<Loan>(*in_force) : std::make_shared<Loan>();
+  in_force->of_answer |= whose == LinesOf::Answer;
+  in_force->strangers |= secure_level() >= 2;
+}
+void end_lines(LinesOf whose) {
+  if (!in_force) return;
+  in_force->links = {};
+  in_force->of_answer &= link_is_hidden();
+  if (whose == LinesOf::Link && !in_force->of_answer) links_own = in_force;
 }
 
 }  // namespace
@@ -121,42 +134,37 @@ void add_lent_option(LentOption option) {
   options.push_back(std::move(option));
 }
 
-LinkSettings::LinkSettings() : outer_(std::exchange(links_lines, true)) {
-  if (outer_) return;
-  strangers_lines |= secure_level() >= 2;
-  if (in_force)
-    in_force->users = users_settings(*in_force);
-  else
-    in_force = std::make_shared<Loan>();
+LinkSettings::LinkSettings(LinesOf whose) : outer_(std::exchange(running, whose)) {
+  if (outer_ == LinesOf::User) begin_lines(whose);
 }
 LinkSettings::~LinkSettings() {
-  links_lines = outer_;
-  if (outer_) return;
-  strangers_lines = false;
-  if (!in_force) return;
-  in_force->lent = in_force->last = {};
-  in_force->of_answer &= link_is_hidden();
-  if (!in_force->of_answer) links_own = in_force;
+  const LinesOf whose = std::exchange(running, outer_);
+  if (outer_ == LinesOf::User) end_lines(whose);
 }
 bool running_links_lines() {
-  return links_lines;
+  return running == LinesOf::Link;
 }
-void make_link_with_settings(const std::function<bool()>& lines) {
-  const Kept users(links_lines, false);
-  leave_link();
-  bool good = false;
-  {
-    const Kept strangers(strangers_lines);
-    const LinkSettings own;
-    good = lines();
-  }
-  if (good) return;
+void run_with_own_settings(LinesOf whose, const std::function<bool()>& lines) {
   give_back();
-  links_own = nullptr;
+  {
+    const Kept asker(running, LinesOf::User);
+    end_borrowing();  // also a page that a stranger's line sends away gives back to the user
+    whose == LinesOf::Link ? leave_link() : give_back();
+    std::shared_ptr<Loan> links_before;
+    bool good = false;
+    {
+      const LinkSettings own(whose);
+      good = lines();
+      links_before = links_own;
+    }
+    if (!good) links_own = links_before;
+    settle();
+  }
+  if (running != LinesOf::User && !in_force) in_force = std::make_shared<Loan>();  // the asker's lines go on
 }
 
 void leave_link() {
-  if (links_lines) return;
+  if (running == LinesOf::Link) return;
   ++link_number;
   give_back();
   after_leaving_link.run();
@@ -164,18 +172,25 @@ void leave_link() {
 void hide_link_settings() {
   give_back();
 }
+ParameterValues links_parameters() {
+  if (running == LinesOf::User && links_own && in_force != links_own) return links_own->links.parameters;
+  if (in_force && in_force->of_answer) return in_force->users.parameters;
+  return parameters_now();
+}
+bool settings_are_lent() {
+  return in_force != nullptr;
+}
 
 void register_lending() {
   new_link_hook = leave_link;
-  link_hidden_hook = settle;
+  settle_scene_hook = settle;
   Belonging loan = link_value<links_own>();
   loan.add = [](const std::any& copy, int first_bead) {
     const auto& added = std::any_cast<const std::shared_ptr<Loan>&>(copy);
     if (first_bead == 0 || added == in_force) links_own = added;  // those of a file that joins the link stay
   };
   register_belonging(loan);
-  add_reset_hook(ResetStep::DrawingMode, [] { links_own = nullptr; });  // the link stays, and looks like any other
-  scene_settled.add(0, settle);
+  add_reset_hook(ResetStep::Borrowers, [] { links_own = nullptr; });  // the link stays, and looks like any other
 }
 
 }  // namespace vortikal

@@ -10,10 +10,12 @@ namespace vortikal {
 namespace {
 HookList<ResetStep> steps;
 
-/// The look, and all that the user has made, stay as they are.
-bool makes_way_for_link(ResetStep step) {
-  return step == ResetStep::Borrowers || step == ResetStep::Parameters || step == ResetStep::Forces ||
-         step == ResetStep::Editing;
+/// A show of the program's own, such as the page Bench, starts with the usual look. Before a link with settings of its
+/// own, as a graph of paths is, the look stays, too.
+bool leaves_alone(ResetStep step) {
+  using enum ResetStep;
+  if (running_links_lines()) return step != Borrowers && step != Parameters && step != Forces && step != Editing;
+  return step == Crossings || step == Collections || step == FourD || step == Exporters || step == Tangles;
 }
 
 }  // namespace
@@ -33,7 +35,7 @@ void reset_all() {
   for (int number = 0; number <= int(ResetStep::Others); ++number) {
     const ResetStep step = ResetStep(number);
     if (step == ResetStep::Camera && reset_keeps_view()) continue;
-    if (!makes_way_for_link(step) && !reset_is_users()) continue;
+    if (!reset_is_users() && leaves_alone(step)) continue;
     steps.run_step(step);
   }
   if (borrower && borrower->after_reset) borrower->after_reset();

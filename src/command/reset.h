@@ -36,7 +36,7 @@ enum class ResetStep {
 void add_reset_hook(ResetStep step, void (*function)());
 void reset_all();
 /// Whether the reset that runs is the user's own: typed, in a script of his, or behind a button that says so. Any other
-/// makes way for a link of the program's own: of these steps it runs only Borrowers, Parameters, Forces and Editing.
+/// makes way for a link or a show of the program's own, and keeps what the user has made.
 bool reset_is_users();
 /// After `reset keepview` every reset leaves the camera alone.
 bool reset_keeps_view();

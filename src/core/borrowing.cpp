@@ -6,13 +6,16 @@
 
 namespace vortikal {
 
-Slot<void()> new_link_hook, link_hidden_hook;
-HookList<int> scene_settled;
+Slot<void()> new_link_hook, settle_scene_hook;
 
 namespace {
 
 const Borrower* present = nullptr;
 std::vector<const Borrower*> at_work;
+
+bool nobody_notices() {
+  return std::ranges::find(at_work, nullptr) != at_work.end();
+}
 
 }  // namespace
 
@@ -20,7 +23,7 @@ bool borrow_scene(const Borrower& borrower) {
   if (present == &borrower) return false;
   end_borrowing();
   present = &borrower;
-  if (borrower.hides_link) link_hidden_hook();
+  settle_scene();
   return true;
 }
 const Borrower* scene_borrower() {
@@ -32,16 +35,20 @@ void end_borrowing() {
   const Borrower* leaving = std::exchange(present, nullptr);
   if (!leaving) return;
   leaving->give_back();
-  if (leaving->hides_link) link_hidden_hook();
+  settle_scene();
 }
 void end_borrowing(const Borrower& borrower) {
   if (present == &borrower) end_borrowing();
 }
 
 void tell_borrower(SceneEvent event) {
-  if (std::ranges::find(at_work, nullptr) != at_work.end()) return;
+  if (nobody_notices()) return;
   if (present && present->ends_at & event && std::ranges::find(at_work, present) == at_work.end()) end_borrowing();
   if (event == kNewLink) new_link_hook();
+}
+
+void settle_scene() {
+  if (!nobody_notices()) settle_scene_hook();
 }
 
 OwnWork::OwnWork(const Borrower* borrower) {
@@ -49,6 +56,7 @@ OwnWork::OwnWork(const Borrower* borrower) {
 }
 OwnWork::~OwnWork() {
   at_work.pop_back();
+  settle_scene();
 }
 bool in_own_work() {
   return !at_work.empty();

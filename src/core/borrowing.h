@@ -35,11 +35,11 @@ void end_borrowing(const Borrower& borrower);
 void tell_borrower(SceneEvent event);
 /// At `kNewLink`, unless the present link is only set aside.
 extern Slot<void()> new_link_hook;
-/// When the scene is lent to who hides the link, before he notes how things are, and when he has given it back.
-extern Slot<void()> link_hidden_hook;
-
-/// After every event, timer and line: who was sent away from a link that is still there may show it again.
-extern HookList<int> scene_settled;
+/// The link may be on show again, or another one: whenever the scene has been lent, before the borrower notes how
+/// things are, or given back; when own work is over; after every event, timer and line, every `undo` and `load`. Does
+/// nothing while no event ends a borrower.
+void settle_scene();
+extern Slot<void()> settle_scene_hook;
 
 /// While it lives, no event ends this borrower; without one, no event ends any.
 class OwnWork {

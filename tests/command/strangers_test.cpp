@@ -116,6 +116,15 @@ TEST_F(Strangers, WhatAFileSetsEndsWithItsLink) {
   EXPECT_TRUE(holds(load({"</dev/null"}), "can't open file"));
 }
 
+TEST_F(Strangers, NorDoesACopyOfTheirLinkOrADamagedFileSetAnythingForGood) {
+  load({"hooke = 5"});
+  type("noclobber = 1; save |copy; load plain.k");
+  EXPECT_EQ(type("load |copy; param hooke; param noclobber"), "hooke = 5.000000\nnoclobber = 1\n");
+  type("load plain.k; hooke = 2");
+  write_file("damaged.k", read_file("foreign.k").substr(0, read_file("foreign.k").size() - 4));
+  EXPECT_TRUE(holds(type("load damaged.k; param hooke"), "hooke = 2.000000"));
+}
+
 /// What harmless commands set beside the link and the parameters.
 TEST_F(Strangers, NorDoOptionsStay) {
   const auto options = [] {
@@ -262,6 +271,21 @@ TEST_P(StrangersExamples, DoNoHarm) {
   EXPECT_EQ(session(lines.size()), undisturbed);
 }
 INSTANTIATE_TEST_SUITE_P(Help, StrangersExamples, ::testing::Range<std::size_t>(0, kRuns));
+
+TEST_F(Strangers, TheUsersTextsAreThereOnceBesideTheirs) {
+  write_knot("foreign.k", {"txt init; txt font 2; txt on; txt 1 1 theirs"});
+  Screen screen({"-folder", fs::current_path()});
+  const auto texts = [&](const std::string& line) {
+    std::string names;
+    for (const std::string& text : string_split(screen.type(line + "\ntxt list"), "\n"))
+      if (holds(text, ">")) names += text.substr(text.find('>') + 1, text.find('<') - text.find('>') - 1) + " ";
+    return names;
+  };
+  EXPECT_EQ(texts("txt 1 9 old\nload foreign.k\ntxt off\ntxt 1 19 new"), "theirs new ");
+  EXPECT_EQ(texts("load plain.k"), "old new ");
+  EXPECT_EQ(texts("undo"), "new theirs ");
+  EXPECT_EQ(texts("txt delete new\nload plain.k"), "old ");
+}
 
 TEST_F(Strangers, TheirClicksAndKeysKeepTheirLimits) {
   write_knot("foreign.k",

@@ -55,7 +55,7 @@ void redisplay_if_dirty() {
 }
 
 void show_changes() {
-  scene_settled.run();
+  settle_scene();
   if (!program.graphics) return;
   command_ran = false;
   redisplay_if_dirty();

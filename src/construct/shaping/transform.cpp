@@ -354,7 +354,9 @@ void register_transform_commands() {
   register_command("scale", scale_command, kHarmless);
   register_command("reflect,refl", reflect_command, kHarmless);
   register_command("rotsense", set_rotation_senses);
-  add_reset_hook(ResetStep::Constructions, reset_rotation_senses);
+  add_reset_hook(ResetStep::Constructions, [] {
+    if (reset_is_users()) reset_rotation_senses();  // which tells so
+  });
 }
 
 }  // namespace vortikal

@@ -78,9 +78,9 @@ bool bring_in(const Reader& read, Way way, bool reflect, bool as_copies = false)
     if (reflect) reflect_link("z");
     good = way == Way::Replace || join(before, way, as_copies);
   });
-  if (good) return true;
-  before.put_back();
-  return false;
+  if (!good) before.put_back();
+  settle_scene();  // a copy's settings are in force for the next command of the line
+  return good;
 }
 
 // Files of points and sections.
@@ -108,8 +108,20 @@ bool read_content(std::string_view content) {
   });
   return good || report_failure("!aborting load");
 }
-bool bring_in_content(std::string_view content, Way way, bool reflect) {
-  if (bring_in([content] { return read_content(content); }, way, reflect)) return true;
+/// In place of a picture of four dimensions.
+bool read_for_view(std::string_view content) {
+  if (knot_drawing_mode != kFourDLayer || link_is_set_aside) return read_content(content);
+  const std::tuple look(knot_drawing_mode, par.cyl_rad, par.cradius, par.sradius);
+  knot_drawing_mode = kCylinderLayer | kBeadLayer;
+  const double tubes = par.sradius;  // thin cylinders between beads; smooth tubes would be hairs
+  param_set("cyl-rad", par.cthin);
+  par.sradius = tubes;
+  if (read_content(content)) return true;
+  std::tie(knot_drawing_mode, par.cyl_rad, par.cradius, par.sradius) = look;
+  return false;
+}
+bool bring_in_content(std::string_view content, Way way, bool reflect, bool (*read)(std::string_view) = read_content) {
+  if (bring_in([=] { return read(content); }, way, reflect)) return true;
   failed_load_hooks.run();
   return false;
 }
@@ -157,17 +169,7 @@ bool load_content(std::string_view content, Way way, bool reflect, const std::st
   if (!free_to_read()) return false;
   const bool alone = way == Way::Replace || link.component_count == 0;
   tell_borrower(kNewLink);
-  const std::tuple look(knot_drawing_mode, par.cyl_rad, par.cradius, par.sradius);
-  if (knot_drawing_mode == kFourDLayer && !link_is_set_aside) {
-    knot_drawing_mode = kCylinderLayer | kBeadLayer;
-    const double tubes = par.sradius;  // thin cylinders between beads; smooth tubes would be hairs
-    param_set("cyl-rad", par.cthin);
-    par.sradius = tubes;
-  }
-  if (!bring_in_content(content, way, reflect)) {
-    std::tie(knot_drawing_mode, par.cyl_rad, par.cradius, par.sradius) = look;
-    return false;
-  }
+  if (!bring_in_content(content, way, reflect, read_for_view)) return false;
   if (reflect) load_state.numerator *= -1;
   {
     const ManyChanges one_refresh;

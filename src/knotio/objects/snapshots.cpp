@@ -169,7 +169,7 @@ void undo_one_step() {
     stays.emplace(borrower);
   snapshot_restore(step_name(step));
   if (only_edited) std::tie(par.scmode, par.ccmode, par.twist, par.itw) = settings;  // a choice of colours is no edit
-  scene_settled.run();  // the link has its own settings again, also for the next command of a line
+  settle_scene();  // the link has its own settings again, also for the next command of a line
 }
 
 void checkpoint() {

@@ -24,6 +24,7 @@ namespace {
 
 struct Selection {
   SelectState state = kNotSelecting;
+  bool paused = false;
   int component = -1;      ///< under the mouse
   HoverItem pressed = {};  ///< while a button is held on an item
   int pressed_component = -1;
@@ -76,9 +77,9 @@ bool select_motion(int x, int y) {
   return true;
 }
 
-void start_selecting(SelectState state, const char* kinds) {
-  selection = {.state = state};
-  set_pickable_kinds(kinds);
+void start_selecting(SelectState state, bool paused = false) {
+  selection = {.state = state, .paused = paused};
+  set_pickable_kinds(select_state() == kSelectionActions ? "c" : "bc");
   forget_hover_item();
 }
 
@@ -107,9 +108,9 @@ const OptionWord<> kOptions[] = {{"off", [](const CommandWords&) { stop_selectin
                                     selection_actions.clear();
                                     stop_selecting();
                                   }},
-                                 {"on", [](const CommandWords&) { start_selecting(kSelectionActions, "c"); }},
+                                 {"on", [](const CommandWords&) { start_selecting(kSelectionActions); }},
                                  {"z", [](const CommandWords&) { set_manipulate_callbacks(false); }},
-                                 {"bfacf", [](const CommandWords&) { start_selecting(kFlexPicking, "bc"); }},
+                                 {"bfacf", [](const CommandWords&) { start_selecting(kFlexPicking); }},
                                  {"action", set_selection}};
 const OptionWord<> kWholeOptions[] = {{"scale", scale_option},
                                       {"callback", [](const CommandWords& line) { set_click_callback(line.word(2)); }}};
@@ -131,10 +132,13 @@ void select_reset() {
 }  // namespace
 
 SelectState select_state() {
-  return selection.state;
+  return selection.paused ? kNotSelecting : selection.state;
 }
 void stop_selecting() {
-  start_selecting(kNotSelecting, "bc");
+  start_selecting(kNotSelecting);
+}
+void pause_selecting(bool pause) {
+  start_selecting(selection.state, pause);
 }
 int component_under_mouse() {
   return valid_component(selection.component) ? selection.component : -1;
@@ -156,12 +160,12 @@ void register_select_commands() {
   on_passive_motion([](int x, int y) {
     if (selecting() && mouse_turns_view()) mouseMoveSelect(x, y);
   });
-  lend_with_link([] { return std::pair(selection_actions, selection.state); },
-                 [](const auto& chosen) {
-                   selection_actions = chosen.first;
+  lend_with_link([] { return selection_actions; },
+                 [](const auto& actions) {
+                   selection_actions = actions;
                    for (SelectionAction& action : selection_actions) action.command.revive();
-                   start_selecting(chosen.second, chosen.second == kSelectionActions ? "c" : "bc");
                  });
+  lend_with_link([] { return selection.state; }, [](SelectState state) { start_selecting(state, selection.paused); });
   add_reset_hook(ResetStep::Editing, select_reset);
 }
 

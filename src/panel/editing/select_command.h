@@ -20,6 +20,8 @@ inline bool selecting() {
   return select_state() != kNotSelecting;
 }
 void stop_selecting();
+/// Until it goes on, or somebody starts it anew.
+void pause_selecting(bool pause);
 /// -1: none. Only with selection actions.
 int component_under_mouse();
 /// What the component under the mouse says for itself, and the mouse's place.

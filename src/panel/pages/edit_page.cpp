@@ -108,7 +108,6 @@ void build_display() {
 }
 
 int mode_before = kViewing;
-bool had_actions = false;  ///< components of a graph of paths
 
 void edit_panel_enter() {
   end_borrowing();
@@ -117,8 +116,7 @@ void edit_panel_enter() {
   const int mode = interaction_mode();
   mode_before = mode == kRelaxing || mode == kPacedRelaxing ? mode : kViewing;
   set_interaction_mode(kEditing);
-  had_actions = select_state() == kSelectionActions;
-  stop_selecting();
+  pause_selecting(true);
   set_manipulate_callbacks(true);
   restore_edit_action();
   show_movement_constraints();
@@ -127,7 +125,7 @@ void edit_panel_leave() {
   set_manipulate_callbacks(false);
   // The user may have started something else meanwhile.
   if (interaction_mode() == kEditing) set_interaction_mode(mode_before);
-  if (had_actions && !selection_actions.empty()) execute_command("select on");
+  pause_selecting(false);
 }
 
 }  // namespace

@@ -6,6 +6,7 @@
 
 #include "app/shell/shell_options.h"
 #include "app/shell/windows.h"
+#include "command/lending.h"
 #include "command/trust.h"
 #include "core/link.h"
 #include "core/output.h"
@@ -165,21 +166,34 @@ void txt_set_next_y(double y) {
   previous.y_fraction = y < 0;
 }
 
-std::list<TxtObject> left_by_link(const std::list<TxtObject>& now, const std::list<TxtObject>& lent,
-                                  const std::list<TxtObject>& users) {
-  const auto with_id = [](const std::list<TxtObject>& texts, int id) {
-    return std::ranges::find(texts, id, &TxtObject::id);
+TxtDefaults merged(const TxtDefaults& now, const TxtDefaults& before, const TxtDefaults& other) {
+  TxtDefaults result = other;
+  const auto keep_changed = [&](auto... members) {
+    ((now.*members != before.*members ? void(result.*members = now.*members) : void()), ...);
   };
-  std::list<TxtObject> left;
-  for (const TxtObject& text : users) {
-    const bool was_there = std::ranges::find(lent, text) != lent.end();
-    const auto same = with_id(now, text.id);
-    if (!was_there) left.push_back(text);
-    if (was_there && same != now.end()) left.push_back(*same);
+  using T = TxtDefaults;
+  keep_changed(&T::colour, &T::fill_colour, &T::selected_colour, &T::selected_fill_colour, &T::border_colour,
+               &T::alpha);
+  keep_changed(&T::fill, &T::select, &T::silent, &T::border, &T::clobber, &T::shown, &T::xing_labels, &T::autohide);
+  keep_changed(&T::flags, &T::group, &T::alignment, &T::font, &T::lineskip, &T::fixed_width, &T::lift, &T::depth,
+               &T::hspace, &T::space);
+  keep_changed(&T::expire, &T::hide_delay, &T::awake_delay, &T::awake_after_timer);
+  return result;
+}
+std::list<TxtObject> merged(const std::list<TxtObject>& now, const std::list<TxtObject>& before,
+                            const std::list<TxtObject>& other) {
+  const auto same = [](const std::list<TxtObject>& texts, const TxtObject& text) {
+    const auto found = std::ranges::find(texts, text.id, &TxtObject::id);
+    return found == texts.end() ? nullptr : &*found;
+  };
+  std::list<TxtObject> result;
+  for (const TxtObject& text : other) {
+    const TxtObject *const old = same(before, text), *const present = same(now, text);
+    if (!old || present) result.push_back(old && *present != *old ? *present : text);
   }
   for (const TxtObject& text : now)
-    if (with_id(lent, text.id) == lent.end()) left.push_back(text);
-  return left;
+    if (!same(before, text) && !same(other, text)) result.push_back(text);
+  return result;
 }
 
 void txt_reset() {
@@ -187,7 +201,7 @@ void txt_reset() {
   txt_defaults = {};
   for (Colour* fill : {&txt_defaults.fill_colour, &txt_defaults.selected_fill_colour}) *fill = txt_colour(*fill);
   if (shell_options.exhibit) panel_in_view = false;
-  last_id = 0;
+  if (!settings_are_lent()) last_id = 0;  // else the user's texts, which come back, have theirs
   previous = {};
 }
 

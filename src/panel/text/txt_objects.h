@@ -114,9 +114,11 @@ void txt_delete_group(std::string_view group);
 void txt_unselect_group(std::string_view group);
 /// The next object that stands below the one before is placed at this height instead.
 void txt_set_next_y(double y);
-/// The user's texts, as he has changed them beside the link's own, and what he has added.
-std::list<TxtObject> left_by_link(const std::list<TxtObject>& now, const std::list<TxtObject>& lent,
-                                  const std::list<TxtObject>& users);
+/// What has been added, changed or deleted since `before` is so, and all else is as `other` has it: each text and each
+/// setting by itself.
+TxtDefaults merged(const TxtDefaults& now, const TxtDefaults& before, const TxtDefaults& other);
+std::list<TxtObject> merged(const std::list<TxtObject>& now, const std::list<TxtObject>& before,
+                            const std::list<TxtObject>& other);
 /// Deletes all and brings the start values back.
 void txt_reset();
 

@@ -8,11 +8,11 @@
 #include "app/shell/changes.h"
 #include "command/arguments.h"
 #include "command/command.h"
+#include "command/lending.h"
 #include "command/options.h"
 #include "command/reset.h"
 #include "command/trust.h"
 #include "core/belongings.h"
-#include "core/borrowing.h"
 #include "core/link.h"
 #include "core/output.h"
 #include "core/strings.h"
@@ -140,9 +140,8 @@ void show_own_colours(unsigned layers) {
 }
 unsigned layers_with_own_colours() {
   if (!users_colours) return 0;
-  const Borrower* borrower = scene_borrower();
-  if (borrower && borrower->hides_link) return users_colours->layers;  // the modes are the user's meanwhile
-  return (users_scmode() == kOwnColours) * kOwnOnTubes | (par.ccmode == kOwnColours) * kOwnOnCylinders;
+  const ParameterValues shown = links_parameters();
+  return (shown.scmode == kOwnColours) * kOwnOnTubes | (shown.ccmode == kOwnColours) * kOwnOnCylinders;
 }
 
 namespace {

@@ -12,6 +12,7 @@
 #include "app/shell/modes.h"
 #include "app/shell/windows.h"
 #include "command/command.h"
+#include "command/lending.h"
 #include "command/reset.h"
 #include "command/trust.h"
 #include "core/output.h"
@@ -32,6 +33,7 @@ struct SceneString {
   int group = 0, font = 0;
   Vector3 position = {};       ///< of group 0, in coordinates of the look-at
   std::string x = {}, y = {};  ///< of group 1
+  bool operator==(const SceneString&) const = default;
 };
 std::array<SceneString, 20> strings;
 char blank = '\0';  ///< stands for a blank in texts of `nstring`
@@ -234,6 +236,12 @@ void register_scene_strings() {
     return pressed != nullptr;
   });
   on_passive_motion(follow_mouse);
+  lend_with_link([] { return strings; },
+                 [](const auto& other) {
+                   clear_scene_strings();
+                   strings = other;
+                   for (SceneString& string : strings) string.command.revive();
+                 });
   add_reset_hook(ResetStep::Readouts, [] { blank = '\0'; });
   add_reset_hook(ResetStep::Specials, clear_scene_strings);
 }

@@ -98,6 +98,16 @@ void use_modes(SpecialModes modes) {
   update_control_panel();
 }
 
+/// Each is lent by itself.
+struct Items {
+  SpecialModes modes;
+  bool operator==(const Items&) const = default;
+};
+Items merged(const Items& now, const Items& before, const Items& other) {
+  const SpecialModes changed = now.modes ^ before.modes;
+  return {(now.modes & changed) | (other.modes & ~changed)};
+}
+
 SpecialModes pushed = 0;
 
 void show_command(const CommandWords& line) {
@@ -199,7 +209,7 @@ void emit_view_normal() {
 void register_specials_commands() {
   register_command("special,spec,spe", special_command, kHarmless);
   register_command("show", show_command, kHarmless);
-  lend_with_link(special_modes);
+  lend_with_link([] { return Items{special_modes}; }, [](const Items& items) { special_modes = items.modes; });
   lend_with_link(pushed);
   lend_with_link(grid_raise);
   add_reset_hook(ResetStep::Specials, [] {

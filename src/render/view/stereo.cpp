@@ -13,6 +13,7 @@
 #include "app/shell/shell_options.h"
 #include "app/shell/windows.h"
 #include "command/command.h"
+#include "command/lending.h"
 #include "command/options.h"
 #include "command/reset.h"
 #include "core/borrowing.h"
@@ -371,16 +372,18 @@ bool stereo_on() {
 bool anaglyph_mode() {
   return settings.anaglyph;
 }
-WithoutGlasses::WithoutGlasses() : worn_scmode_(par.scmode) {
-  if (settings.anaglyph) use_users_colours();
+WithoutGlasses::WithoutGlasses() : worn_(anaglyph_greys), worn_scmode_(par.scmode) {
+  if (worn_) use_users_colours();
+  users_scmode_ = par.scmode;
 }
 WithoutGlasses::~WithoutGlasses() {
-  if (!settings.anaglyph) return;
+  if (!worn_) return;
+  const bool same_colours = par.scmode == users_scmode_;
   use_anaglyph_colours();
-  par.scmode = worn_scmode_;
+  if (same_colours) par.scmode = worn_scmode_;
 }
 double& users_saturation() {
-  return settings.anaglyph ? saved_saturation : par.saturation;
+  return anaglyph_greys ? saved_saturation : par.saturation;
 }
 
 void stereo_set_eye(const Vector3& eye, const Vector3& direction, const Vector3& up) {
@@ -397,6 +400,10 @@ void register_stereo_commands() {
   on_graphics_start(stereo_setup_eyes);
   reshape_hooks.add(1, [](int, int) { fit_eyes_to_window(); });
   whole_frame_hook = draw_stereo_frame;
+  without_glasses = [](const std::function<void()>& work) {
+    const WithoutGlasses colours;
+    work();
+  };
   stereo_has_projection = [] { return settings.anaglyph || shell_options.quad_buffer_stereo; };
 }
 

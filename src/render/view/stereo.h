@@ -13,7 +13,8 @@ bool stereo_on();
 bool anaglyph_mode();
 /// The parameter, or what it will be again without the glasses, which take the colours away.
 double& users_saturation();
-/// While it lives, colours are the user's, also in anaglyph mode. For what is printed or written.
+/// While it lives, colours are the user's, also in anaglyph mode. For what is printed, written or lent. An inner one
+/// does nothing.
 class WithoutGlasses {
  public:
   WithoutGlasses();
@@ -22,7 +23,8 @@ class WithoutGlasses {
   WithoutGlasses& operator=(const WithoutGlasses&) = delete;
 
  private:
-  int worn_scmode_;
+  bool worn_;
+  int worn_scmode_, users_scmode_;
 };
 /// Places the viewer, for a flying camera.
 void stereo_set_eye(const Vector3& eye, const Vector3& direction, const Vector3& up);

@@ -8,10 +8,10 @@
 #include "command/arguments.h"
 #include "command/command.h"
 #include "command/harmless.h"
+#include "command/lending.h"
 #include "command/options.h"
 #include "command/trust.h"
 #include "construct/links/constructors.h"
-#include "core/borrowing.h"
 #include "core/files.h"
 #include "core/link.h"
 #include "core/numbers.h"
@@ -76,11 +76,14 @@ void show_answer(const std::vector<int>& arguments) {
     return execute_command(line);
   }
   if (!solver_error_text.empty()) output_text(solver_error_text + "\n");
-  const std::vector<std::string> script = solver_script;
-  lastCommands = script;
-  // Only a line that asked the outside program stands in the history and has to leave it after a failure.
-  for (const std::string& line : script)
-    if (line != "history delete last") execute_command(line);
+  const std::vector<std::string> script = lastCommands = solver_script;
+  if (script.empty()) return;  // the question is refused, and what is shown stays
+  run_with_own_settings(LinesOf::Answer, [&] {
+    // Only a line that asked the outside program stands in the history and has to leave it after a failure.
+    for (const std::string& line : script)
+      if (line != "history delete last") execute_command(line);
+    return true;
+  });
 }
 
 void read_distances(const CommandWords& line) {
@@ -182,6 +185,15 @@ void ensure_sum_template() {
   if (const TangleTemplate* sum = sum_template(); sum && !installed_template('s')) tangle_templates.push_back(*sum);
 }
 
+bool construct_answer(const std::vector<std::string>& arguments) {
+  std::vector<int> question;
+  for (std::size_t k = 1; k < arguments.size(); ++k) question.push_back(parse_value(arguments[k]).integer);
+  Ravelix::Ravelix_REDUX(question);
+  if (solver_script.empty()) return false;
+  run_with_own_settings(LinesOf::Answer, [&] { return run_constructor("Ravelix", arguments); });
+  return true;
+}
+
 void set_tangle_solver2_button() {
   hide_browse_buttons();
   tangle_solver.solvable = can_solve();
@@ -193,11 +205,7 @@ void solve_tangle_equation2() {
   if (!r.solvable) return hide_browse_buttons();
   const std::vector<int> arguments{r.A, r.B, r.Z, r.V, r.f1, r.g1, r.f2, r.g2, r.N, r.i, r.j, solver_flags()};
   Ravelix::Ravelix_REDUX(arguments);
-  if (!solver_script.empty()) {  // else the question is refused, and what is shown stays
-    forget_solution();
-    end_borrowing();  // before the first text of the answer
-    hide_link_settings();
-  }
+  if (!solver_script.empty()) forget_solution();
   show_answer(arguments);
   if (r.num_solutions == 0) hide_browse_buttons();
 }

@@ -1,5 +1,8 @@
 #pragma once
 
+#include <string>
+#include <vector>
+
 namespace vortikal {
 
 struct TangleTemplate;
@@ -26,6 +29,8 @@ bool ravelix_uses_programs();
 
 /// Looks at the knots and shows the solution that is asked for. Nothing when a fraction isn't in lowest terms.
 void solve_tangle_equation2();
+/// The same with the arguments of "construct Ravelix". False when the question is refused, and what is shown stays.
+bool construct_answer(const std::vector<std::string>& arguments);
 /// After a change of the question: its solutions are looked at from the first one on.
 void set_tangle_solver2_button();
 /// 0 next solution, 1 previous, 2 and 3 more and less of the first free parameter, 4 and 5 of the second.

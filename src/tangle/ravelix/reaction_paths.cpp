@@ -67,8 +67,9 @@ int common_flags() {
          (tangle_sense == TangleSense::Biology ? KnotDistance::kBiology : 0);
 }
 
-/// A request for a graph may come as a line: typed, or from the history.
+/// A request may come as a line: typed, or from the history.
 bool construct_path_graph(const std::string& name, const std::vector<std::string>& arguments) {
+  if (name == "Ravelix") return construct_answer(arguments);
   constexpr std::size_t kFlagsAt = 5;
   if (name != "KnotDistance" || arguments.size() <= kFlagsAt) return false;
   if (!(parse_value(arguments[kFlagsAt]).integer & KnotDistance::kFindPaths)) return false;
@@ -135,6 +136,16 @@ void write_images() {
   write_whole_file(images_file(), link.component_count < images.edges ? kEdgesMissing : images.lines);
 }
 
+/// The lines of a graph save files of their own, for which these don't count.
+struct UsersParameters {
+  UsersParameters() { param_put_back({}); }
+  ~UsersParameters() {
+    par.noclobber = users.noclobber, par.sview = users.sview, par.svdate = users.svdate, par.itsave = users.itsave;
+    par.new_link = users.new_link, par.verbose = users.verbose;
+  }
+  const ParameterValues users = par;
+};
+
 }  // namespace
 
 void show_path_graph(const std::function<void()>& lines) {
@@ -145,16 +156,13 @@ void show_path_graph(const std::function<void()>& lines) {
   const OwnWork own;
   const Images before = images;
   par.vscale = zoom_without_link();
-  make_link_with_settings([&] {
-    const ParameterValues users = par;
-    param_put_back({});  // the lines save files of their own
+  run_with_own_settings(LinesOf::Link, [&] {
+    const UsersParameters users;
     component_radii = false;
     execute_command("clipplane off");
     if (program.graphics) set_draw_function("normal");
     rotate_view("identity");
     lines();
-    par.noclobber = users.noclobber, par.sview = users.sview, par.svdate = users.svdate, par.itsave = users.itsave;
-    par.new_link = users.new_link, par.verbose = users.verbose;
     images = {read_whole_file(find_file_path(images_file())).value_or(""), link.component_count};
     return select_state() == kSelectionActions;  // else there is none, after a message
   });

@@ -81,27 +81,8 @@ struct PictureCamera {
   const FrontView front{kFov};
 };
 
-struct Radii {
-  double cyl_rad = par.cyl_rad, cradius = par.cradius, sradius = par.sradius;
-};
-Radii before, lent;
-SpecialModes items_before = 0;
-
-void note_look() {
-  before = lent = {};
-  items_before = special_modes;
-}
-bool shows_message = false;  ///< in place of the quarters, and perhaps a button below it
-/// What the user has set meanwhile stays.
 void close_display() {
-  if (par.cyl_rad == lent.cyl_rad) par.cyl_rad = before.cyl_rad;
-  if (par.cradius == lent.cradius) par.cradius = before.cradius;
-  if (par.sradius == lent.sradius) par.sradius = before.sradius;
   if (interaction_mode() == kQuadrants) set_interaction_mode(kViewing);
-  execute_command("nstring");
-  if (!std::exchange(shows_message, false)) return;
-  execute_command("txt init");
-  special_modes |= items_before;
 }
 /// The quarters, or a text that tells why there are none. On the page Export a picture is made of them.
 constexpr Borrower kDisplay{.give_back = close_display,
@@ -212,7 +193,7 @@ void draw_quarters(int corner, int width, int height) {
   }
   glViewport(corner, 0, width, height);
   view.cache_state = kCacheStale;
-  shows_message ? run_draw_steps(DrawStep::Texts, DrawStep::Texts) : draw_scene_strings(1);
+  run_draw_steps(DrawStep::Texts, DrawStep::Texts);
 }
 
 void tangle_solution2_display_function() {
@@ -283,14 +264,14 @@ void forget_solution() {
 }
 
 void end_solution_display(const CommandWords&) {
-  if (borrow_scene(kDisplay)) note_look();
+  borrow_scene(kDisplay);
   forget_solution();
-  shows_message = true;
   if (interaction_mode() != kQuadrants) set_interaction_mode(kQuadrants);
 }
 
 void start_solution_display(const CommandWords& line) {
-  if (borrow_scene(kDisplay)) note_look();
+  borrow_scene(kDisplay);
+  const LinkSettings of_answer(LinesOf::Answer);  // also when the line is typed
   forget_solution();
   if (line.count() >= 5) {
     tangle_solver.num_solutions = line.integer(2);
@@ -301,14 +282,12 @@ void start_solution_display(const CommandWords& line) {
     if (tangle_solver.num_free_params != 1 && tangle_solver.num_free_params != 2)
       report_messagef("!Bad value of %d for num free params.", tangle_solver.num_free_params);
     param_set("cyl-rad", tsolver_cyl_rad);
-    lent = {};
     if (interaction_mode() != kQuadrants) set_interaction_mode(kQuadrants);
   } else {
     report_message("!Needs four parameters.");
   }
   texts = {};
-  execute_command("spec +vwt");
-  execute_command("nstring");
+  for (const char* command : {"spec +vwt", "txt init", "nstring"}) execute_command(command);
   output_text("\n");
   tangle_template_set_masses();
 }
@@ -359,14 +338,13 @@ void tsolver_get(const CommandWords& line) {
       param_set("cyl-rad", tube);
       zoom_out_for_link(0.87, 0.87);
       execute_command(left ? "sphere on" : "sphere off");
-      execute_command("fixcofm=f");
+      for (const char* command : {"fixcofm=f", "spec -vwt", "txt init", "select init"}) execute_command(command);
     };
     end_borrowing();
     set_interaction_mode(kViewing);
     snapshot_restore(quadrant->snapshot);
     if (panel_ready()) set_panel(panel_mask(kRavelixPanel), 1u << 1);
     show();
-    for (const char* command : {"spec -vwt", "txt init", "select init"}) execute_command(command);
     history_save_knot(show);
     constexpr int kHints = 4;
     static int gets = 0;

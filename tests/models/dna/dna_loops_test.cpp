@@ -163,7 +163,7 @@ TEST_F(DnaLoops, RecombinationOfDirectSitesMakesTwoCircles) {
   undo_pending = true;  // as by the press of a button
   dna_panel_action(kFetchDirect);
   type("undo");
-  scene_settled.run();
+  settle_scene();
   EXPECT_EQ(component_colour(2).red, 1) << "a junction looks as before";
   EXPECT_EQ(component_colour(2).green, 0);
   EXPECT_TRUE(component_radii);

@@ -47,7 +47,7 @@ const Page kPages[] = {
     {"Celtic", "CELTIC", "celt grid 30 30"},
     {"Cat", "CAT"},
     {"Lattice", "CLK", "clk load 3.1\nclk run 100", false},
-    {"RavelixDyna", "RAVELIX 1", "panel click \"relax inside\"", false},
+    {"RavelixDyna", "RAVELIX 1", "panel click \"stop relaxing\"", false},
     {"RavelixZoo", "RAVELIX 3", "panel click \"Load Zoo\""},
     {"Solution", "RAVELIX 3", "tsolver 3 1 1 1", false},
     {"Fetched", "RAVELIX 3", "tsolver 3 1 1 1\ntsolver get ul", false},
@@ -65,7 +65,7 @@ TEST_P(EveryPage, GivesBackBeforeEveryOther) {
   for (const Page& to : kPages) {
     if (std::exchange(last_page, to.page) == to.page) continue;
     screen.type(std::string("panel set ") + from.page + "\n" + from.work);
-    screen.type(std::string("panel set ") + to.page + "\npanel set MAIN");
+    screen.type(std::string("panel set ") + to.page + (from.keeps_link ? "" : "\ntorus 2 3") + "\npanel set MAIN");
     if (!from.keeps_link) screen.type(from.work == std::string("go") ? "go 0\nload 5.2" : "load 5.2");
     // The lattice, a zoo of the solver and the page Edit choose their style for good.
     screen.type("mode cb");
@@ -168,6 +168,10 @@ TEST_F(Borrowing, UndoGoesBackToBeforeARunOrAnExample) {
 TEST_F(Borrowing, ALookAtABenchmarkTakesNothingAway) {
   screen.type("torus 2 3\nmovie new mine\nzoo new pets\nnoclobber = 1\npanel set BENCH\npanel set MAIN");
   EXPECT_EQ(screen.type("movie clist\nzoo list\nparam noclobber"), "mine\npets: 0 cells\nnoclobber = 1\n");
+  screen.type("mode cb\nhead 5\nclipplane on");
+  const std::string usual = screen.type("reset all\nhead\nmode");
+  screen.type("mode cb\nhead 5\nclipplane on\npanel set BENCH");
+  EXPECT_EQ(screen.type("head\nmode"), usual) << "times are those of the usual look";
 }
 
 }  // namespace

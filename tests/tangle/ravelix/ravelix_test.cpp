@@ -110,7 +110,7 @@ TEST_F(RavelixCommand, ATangleThatComesBackKeepsItsTubes) {
     type(next);
     EXPECT_GT(par.cyl_rad, 2 * tube) << next;
     scene_borrower() ? end_borrowing() : void(type("undo"));
-    scene_settled.run();  // as after every line that a user types
+    settle_scene();  // as after every line that a user types
     EXPECT_EQ(par.cyl_rad, tube) << next;
   }
   type("sradius = 0.4\ntorus 2 3");
@@ -119,6 +119,10 @@ TEST_F(RavelixCommand, ATangleThatComesBackKeepsItsTubes) {
   const double zoom = par.vscale;
   type("tsolver 3drpath shortest 7 1 1 1\ntsolver 1 1 5 2\ntsolver get ul");
   EXPECT_EQ(par.vscale, zoom) << "the graph before was seen from far away";
+
+  type("tsolver 3drpath shortest 1 1 7 1");
+  const std::string colours = type("colour");
+  EXPECT_EQ(type("load 4.1\nundo\ncolour"), colours) << "a graph is as it was, too";
 }
 
 TEST_F(RavelixCommand, AFailedTreeIsNeitherShownNorKept) {

@@ -76,6 +76,9 @@ TEST(RavelixWindow, TheLookOfTheViewComesBackAfterAGraph) {
     EXPECT_EQ(different_pixels(red, screen.picture("Vortikal")), 0) << way_back;
   }
 
+  screen.type("anaglyph on\nravelix 3drpath shortest 1 1 5 2\nload 3.1\nanaglyph off\nload 4.1\ncolour 0 red");
+  EXPECT_EQ(different_pixels(red, screen.picture("Vortikal")), 0) << "and without the glasses";
+
   screen.type("ravelix 3drpath shortest 1 1 3 1\nravelix 3drpath shortest 1 1 5 3\nundo");
   screen.click("Vortikal", 40, red.height - 25);
   EXPECT_NE(screen.answer().find("`3.1'"), std::string::npos) << "the images of another graph: " << screen.answer();
