@@ -173,7 +173,7 @@ void hide_link_settings() {
   give_back();
 }
 ParameterValues links_parameters() {
-  if (running == LinesOf::User && links_own && in_force != links_own) return links_own->links.parameters;
+  if (running != LinesOf::Link && links_own && in_force != links_own) return links_own->links.parameters;
   if (in_force && in_force->of_answer) return in_force->users.parameters;
   return parameters_now();
 }

@@ -121,7 +121,7 @@ TEST_F(Strangers, NorDoesACopyOfTheirLinkOrADamagedFileSetAnythingForGood) {
   type("noclobber = 1; save |copy; load plain.k");
   EXPECT_EQ(type("load |copy; param hooke; param noclobber"), "hooke = 5.000000\nnoclobber = 1\n");
   type("load plain.k; hooke = 2");
-  write_file("damaged.k", read_file("foreign.k").substr(0, read_file("foreign.k").size() - 4));
+  write_file("damaged.k", read_file("foreign.k").substr(0, read_file("foreign.k").size() - 8));
   EXPECT_TRUE(holds(type("load damaged.k; param hooke"), "hooke = 2.000000"));
 }
 

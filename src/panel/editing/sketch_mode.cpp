@@ -249,15 +249,15 @@ void sketch_start() {
 }
 
 void sketch_finish() {
-  // First of all, so that the link's own settings come back only when the user's look has.
-  if (scene_borrower() == &kSketch) return end_borrowing();
   if (!sketching) return;
+  // It comes here again. The link's own settings come back only when all of this is over.
+  if (scene_borrower() == &kSketch) return end_borrowing();
   const SameUndoStep of_sketch;
   if (strand_in_progress()) {
     if (strand.beads.size() < 3) strand.clear();
     complete_strand(true);
   }
-  sketching = sketching_heights = false;                      // what follows comes here again
+  sketching = sketching_heights = false;
   const bool has_drawn = link.component_count > first_drawn;  // else the link stays as it is
   if (has_drawn || has_hidden) show_hidden_components();
   if (has_drawn) {

@@ -172,12 +172,10 @@ TxtDefaults merged(const TxtDefaults& now, const TxtDefaults& before, const TxtD
     ((now.*members != before.*members ? void(result.*members = now.*members) : void()), ...);
   };
   using T = TxtDefaults;
-  keep_changed(&T::colour, &T::fill_colour, &T::selected_colour, &T::selected_fill_colour, &T::border_colour,
-               &T::alpha);
-  keep_changed(&T::fill, &T::select, &T::silent, &T::border, &T::clobber, &T::shown, &T::xing_labels, &T::autohide);
-  keep_changed(&T::flags, &T::group, &T::alignment, &T::font, &T::lineskip, &T::fixed_width, &T::lift, &T::depth,
-               &T::hspace, &T::space);
-  keep_changed(&T::expire, &T::hide_delay, &T::awake_delay, &T::awake_after_timer);
+  keep_changed(&T::colour, &T::fill_colour, &T::selected_colour, &T::selected_fill_colour, &T::border_colour, &T::alpha,
+               &T::fill, &T::select, &T::silent, &T::border, &T::clobber, &T::shown, &T::xing_labels, &T::autohide,
+               &T::flags, &T::group, &T::alignment, &T::font, &T::lineskip, &T::fixed_width, &T::lift, &T::depth,
+               &T::hspace, &T::space, &T::expire, &T::hide_delay, &T::awake_delay, &T::awake_after_timer);
   return result;
 }
 std::list<TxtObject> merged(const std::list<TxtObject>& now, const std::list<TxtObject>& before,

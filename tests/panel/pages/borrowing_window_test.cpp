@@ -168,10 +168,10 @@ TEST_F(Borrowing, UndoGoesBackToBeforeARunOrAnExample) {
 TEST_F(Borrowing, ALookAtABenchmarkTakesNothingAway) {
   screen.type("torus 2 3\nmovie new mine\nzoo new pets\nnoclobber = 1\npanel set BENCH\npanel set MAIN");
   EXPECT_EQ(screen.type("movie clist\nzoo list\nparam noclobber"), "mine\npets: 0 cells\nnoclobber = 1\n");
-  screen.type("mode cb\nhead 5\nclipplane on");
-  const std::string usual = screen.type("reset all\nhead\nmode");
-  screen.type("mode cb\nhead 5\nclipplane on\npanel set BENCH");
-  EXPECT_EQ(screen.type("head\nmode"), usual) << "times are those of the usual look";
+  screen.type("mode cb\nhead 5\nclipplane on\npanel set BENCH\npanel set MAIN\ntorus 2 3");
+  const Picture knot = screen.picture(kView);
+  screen.type("reset all\ntorus 2 3");
+  EXPECT_EQ(different_pixels(screen.picture(kView), knot), 0) << "times are those of the usual look";
 }
 
 }  // namespace

@@ -122,7 +122,8 @@ TEST_F(RavelixCommand, ATangleThatComesBackKeepsItsTubes) {
 
   type("tsolver 3drpath shortest 1 1 7 1");
   const std::string colours = type("colour");
-  EXPECT_EQ(type("load 4.1\nundo\ncolour"), colours) << "a graph is as it was, too";
+  type("load 4.1\nundo");
+  EXPECT_EQ(type("colour"), colours) << "a graph is as it was, too";
 }
 
 TEST_F(RavelixCommand, AFailedTreeIsNeitherShownNorKept) {

@@ -93,6 +93,14 @@ TEST(RavelixWindow, TheLookOfTheViewComesBackAfterAGraph) {
   EXPECT_EQ(different_pixels(solution, screen.picture("Vortikal")), 0) << "the holders are those of the user's link";
 }
 
+TEST(RavelixWindow, EdgesAnswerClicksAgainAfterAnotherLinkCameOnThePageEdit) {
+  Screen screen;
+  screen.type("ravelix 3drpath shortest 1 1 3 1\npanel set EDIT\ntorus 2 3\nundo\npanel set MAIN");
+  const Picture graph = screen.picture("Vortikal Arena");
+  screen.click("Vortikal Arena", graph.width / 2, graph.height / 2);  // on its only edge
+  EXPECT_NE(screen.answer().find("construct Ravelix"), std::string::npos) << screen.answer();
+}
+
 TEST(RavelixWindow, UndoLeadsBackToTheLink) {
   Screen screen({"-nopanels"});
   screen.type("load 3.1\nload 4.1");
