@@ -141,7 +141,7 @@ struct UsersParameters {
   UsersParameters() { param_put_back({}); }
   ~UsersParameters() {
     par.noclobber = users.noclobber, par.sview = users.sview, par.svdate = users.svdate, par.itsave = users.itsave;
-    par.new_link = users.new_link, par.verbose = users.verbose;
+    par.new_link = users.new_link, par.verbose = users.verbose, par.silent = users.silent;
   }
   const ParameterValues users = par;
 };
