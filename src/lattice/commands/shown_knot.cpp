@@ -252,6 +252,9 @@ bool engine_follows_link(bool tells) {
     match_components();
     return true;
   }
+  for (int k = 0; k < std::ssize(main_engine->components); ++k)
+    if (KeptComponent& shown_by = main_engine->components[k].shown_by; !shown_by.of_present_link())
+      shown_by = k;  // another link has shown the knot meanwhile
   const bool same_components = has_same_components(false);
   origin = find_origin();
   Chains sites = link_from(origin), before = sites;

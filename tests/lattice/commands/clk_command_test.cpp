@@ -299,6 +299,7 @@ TEST_F(ClkCommand, StepsGoOnWithTheKnotsThatAreSeen) {
            "reflect r;revbeads 0;swap 0 1",
            "clk step 500\nundo\nabout x 33",
            "clk combine mscl/4.1\nname 0 bob;about y 90",
+           "about z 90\nclk combine mscl/4.1",
            "load nofile\ndelete bead 0\ndelete bead 70",
            "delete 1\nclk step 100\nundo\ndelete downto 30\nclk nsticks\nclk step\nundo",
        }) {
