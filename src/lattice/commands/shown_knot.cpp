@@ -26,6 +26,7 @@ namespace {
 /// Goes with a link that the engine has shown or read.
 struct Shown {
   int link = 0;                         ///< its `link_id`
+  int engine = 0;                       ///< that has shown or read it last
   std::shared_ptr<const Chains> sites;  ///< of its beads then, counted from the first site 0 of all
   bool mirrored = false;                ///< since then
   bool operator==(const Shown&) const = default;
@@ -65,7 +66,7 @@ void match_components() {
 }
 /// The link lies as the engine has it.
 void note_link() {
-  shown = {link_id, main_engine->shown};
+  shown = {link_id, main_engine->number, main_engine->shown};
   places.clear();
   places.reserve(std::size_t(link.bead_count));
   for (int k = 0; k < link.component_count; ++k)
@@ -252,9 +253,9 @@ bool engine_follows_link(bool tells) {
     match_components();
     return true;
   }
-  for (int k = 0; k < std::ssize(main_engine->components); ++k)
-    if (KeptComponent& shown_by = main_engine->components[k].shown_by; !shown_by.of_present_link())
-      shown_by = k;  // another link has shown the knot meanwhile
+  if (shown.engine == main_engine->number && !main_engine->components[0].shown_by.of_present_link())
+    for (int k = 0; k < std::ssize(main_engine->components); ++k)
+      main_engine->components[k].shown_by = k;  // another link has shown the knot meanwhile
   const bool same_components = has_same_components(false);
   origin = find_origin();
   Chains sites = link_from(origin), before = sites;

@@ -178,7 +178,9 @@ std::unique_ptr<CubicLatticeKnot> bfacf_input_start_configuration_from_arena() {
     output_text("centering knot before loading it into BFACF engine\n");
     centre_link();
   }
+  static int engines = 0;
   auto engine = std::make_unique<CubicLatticeKnot>();
+  engine->number = ++engines;
   engine->size = lattice_size;
   engine->offset = middle_site(lattice_size);
   engine->edges.resize(kLatticeCapacity);

@@ -68,6 +68,7 @@ using Chains = std::vector<std::vector<Vector3>>;
 ///
 /// "Centred" coordinates are those of the link: a site of the box minus `offset`.
 struct CubicLatticeKnot {
+  int number = 0;  ///< another one for each that is loaded
   LatticeSize size;
   IntVector3 offset;
   std::vector<LatticeEdge> edges;
