@@ -285,6 +285,12 @@ TEST_F(Strangers, TheUsersTextsAreThereOnceBesideTheirs) {
   EXPECT_EQ(texts("load plain.k"), "old new ");
   EXPECT_EQ(texts("undo"), "new theirs ");
   EXPECT_EQ(texts("txt delete new\nload plain.k"), "old ");
+
+  write_knot("button.k", {"txt replace old old \"echo theirs\""});
+  screen.type("txt init\ntxt on\ntxt 1 9 old \"echo mine\"\nload button.k\ntxt recolour red\nload plain.k");
+  EXPECT_EQ(screen.type("txt buttons"), "old|echo mine\n");
+  screen.type("undo");
+  EXPECT_EQ(screen.type("txt buttons"), "old|echo theirs\n");
 }
 
 TEST_F(Strangers, TheirClicksAndKeysKeepTheirLimits) {

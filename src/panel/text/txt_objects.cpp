@@ -6,7 +6,6 @@
 
 #include "app/shell/shell_options.h"
 #include "app/shell/windows.h"
-#include "command/lending.h"
 #include "command/trust.h"
 #include "core/link.h"
 #include "core/output.h"
@@ -116,6 +115,8 @@ TxtObject* txt_create(TxtFlags kind, double index, std::string text, const std::
 
   if (!txt_objects.empty()) last_id = std::max(last_id, txt_objects.back().id);  // they may have been put back
   object.id = ++last_id;
+  static long texts_made = 0;
+  object.serial = ++texts_made;
   object.group = s.group;
   object.action = StoredLine(action.size() > 1 ? action : "");
   object.lift = s.lift;
@@ -181,13 +182,13 @@ TxtDefaults merged(const TxtDefaults& now, const TxtDefaults& before, const TxtD
 std::list<TxtObject> merged(const std::list<TxtObject>& now, const std::list<TxtObject>& before,
                             const std::list<TxtObject>& other) {
   const auto same = [](const std::list<TxtObject>& texts, const TxtObject& text) {
-    const auto found = std::ranges::find(texts, text.id, &TxtObject::id);
+    const auto found = std::ranges::find(texts, text.serial, &TxtObject::serial);
     return found == texts.end() ? nullptr : &*found;
   };
   std::list<TxtObject> result;
   for (const TxtObject& text : other) {
     const TxtObject *const old = same(before, text), *const present = same(now, text);
-    if (!old || present) result.push_back(old && *present != *old ? *present : text);
+    if (!old || present) result.push_back(old && text == *old ? *present : text);
   }
   for (const TxtObject& text : now)
     if (!same(before, text) && !same(other, text)) result.push_back(text);
@@ -199,7 +200,7 @@ void txt_reset() {
   txt_defaults = {};
   for (Colour* fill : {&txt_defaults.fill_colour, &txt_defaults.selected_fill_colour}) *fill = txt_colour(*fill);
   if (shell_options.exhibit) panel_in_view = false;
-  if (!settings_are_lent()) last_id = 0;  // else the user's texts, which come back, have theirs
+  last_id = 0;
   previous = {};
 }
 

@@ -68,7 +68,8 @@ struct TxtDefaults : TxtState {
 extern TxtDefaults txt_defaults;
 
 struct TxtObject {
-  int id = 0;
+  int id = 0;       ///< as it is listed; `txt init' begins anew
+  long serial = 0;  ///< no other text has ever had it
   unsigned flags = 0;
   std::string group, text;
   StoredLine action;
@@ -115,7 +116,8 @@ void txt_unselect_group(std::string_view group);
 /// The next object that stands below the one before is placed at this height instead.
 void txt_set_next_y(double y);
 /// What has been added, changed or deleted since `before` is so, and all else is as `other` has it: each text and each
-/// setting by itself.
+/// setting by itself. A text that both have changed is as `other` has it, or a link's would stay in a button of the
+/// user's.
 TxtDefaults merged(const TxtDefaults& now, const TxtDefaults& before, const TxtDefaults& other);
 std::list<TxtObject> merged(const std::list<TxtObject>& now, const std::list<TxtObject>& before,
                             const std::list<TxtObject>& other);
