@@ -177,9 +177,6 @@ ParameterValues links_parameters() {
   if (in_force && in_force->of_answer) return in_force->users.parameters;
   return parameters_now();
 }
-bool settings_are_lent() {
-  return in_force != nullptr;
-}
 
 void register_lending() {
   new_link_hook = leave_link;

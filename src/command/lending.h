@@ -47,8 +47,6 @@ extern HookList<int> after_leaving_link;
 void hide_link_settings();
 /// As they are, or will be, while the link is on show, without the glasses.
 ParameterValues links_parameters();
-/// Whether anybody's settings are in force but the user's.
-bool settings_are_lent();
 /// Runs the work while the parameters are the user's, whatever glasses he wears.
 extern Slot<void(const std::function<void()>& work)> without_glasses;
 
