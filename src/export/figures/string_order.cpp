@@ -4,6 +4,7 @@
 #include <array>
 #include <cmath>
 #include <numeric>
+#include <ranges>
 #include <set>
 #include <utility>
 
@@ -119,7 +120,7 @@ class StringOrder {
   }
 
   /// The pieces in the order that was found last, farthest first.
-  std::vector<psoutFragment> painted() const {
+  std::vector<psoutFragment> painted() {
     std::vector<psoutFragment> painted;
     const std::vector<std::vector<int>> again = cut_off_at_turns();
     for (int i : order_) {
@@ -161,6 +162,17 @@ class StringOrder {
     std::vector<int> parts;
     for (const auto& [distance, part] : near) parts.push_back(part);
     return parts;
+  }
+
+  /// By depth; but what lies under a strand that the mark covers is covered, too, however it leans towards the viewer.
+  bool covers(const Mark& mark, int part) {
+    if (mark.is_over(parts_[part])) return true;
+    end_if_interrupted();
+    constexpr std::size_t kPartsOfMark = 16;  // the nearest; a tangle has hundreds around it
+    return std::ranges::any_of(mark.near | std::views::take(kPartsOfMark), [&](int other) {
+      const Overlap* const o = mark.is_over(parts_[other]) ? overlap_of(part, other) : nullptr;
+      return o && o->upper == other;
+    });
   }
 
   const Strand& strand_of(int part) const { return strands_[parts_[part].strand]; }
@@ -251,7 +263,7 @@ class StringOrder {
     for (const Overlap& o : overlaps_)
       if (o.upper >= 0) over[o.upper] = below[o.other(o.upper)] = true;
     for (const Mark& mark : marks_)
-      for (const int part : mark.near) (mark.is_over(parts_[part]) ? below : over)[part] = true;
+      for (const int part : mark.near) (covers(mark, part) ? below : over)[part] = true;
     pieces_.clear();
     piece_of_.clear();
     bool any_over = false, any_below = false;
@@ -270,21 +282,21 @@ class StringOrder {
 
   int piece_of_mark(int mark) const { return int(pieces_.size() - marks_.size()) + mark; }
   /// Of each piece the part nearest to a mark tells whether it lies over the mark.
-  void add_overlaps_of_marks(DepthOrder& order) const {
+  void add_overlaps_of_marks(DepthOrder& order) {
     for (int i = 0; i < std::ssize(marks_); ++i) {
       const int mark = piece_of_mark(i);
       std::set<int> told;
       for (const int part : marks_[i].near) {
         const int piece = piece_of_[part];
         if (!told.insert(piece).second) continue;
-        marks_[i].is_over(parts_[part]) ? order.add_overlap(piece, mark) : order.add_overlap(mark, piece);
+        covers(marks_[i], part) ? order.add_overlap(piece, mark) : order.add_overlap(mark, piece);
       }
     }
   }
 
   /// Where a strand turns, the thick stroke of one leg, which is there to part a strand from others, cuts off some of
   /// the other leg. The parts whose thin strokes are to be painted again behind each piece.
-  std::vector<std::vector<int>> cut_off_at_turns() const {
+  std::vector<std::vector<int>> cut_off_at_turns() {
     std::vector<int> place(pieces_.size());
     for (int i = 0; i < std::ssize(order_); ++i) place[order_[i]] = i;
     const auto place_of = [&](int part) { return place[piece_of_[part]]; };
@@ -293,7 +305,7 @@ class StringOrder {
       if (o.upper >= 0) covered[o.other(o.upper)] = std::min(covered[o.other(o.upper)], place_of(o.upper));
     for (int i = 0; i < std::ssize(marks_); ++i)
       for (const int part : marks_[i].near)
-        if (marks_[i].is_over(parts_[part])) covered[part] = std::min(covered[part], place[piece_of_mark(i)]);
+        if (covers(marks_[i], part)) covered[part] = std::min(covered[part], place[piece_of_mark(i)]);
     std::vector<int> cut(parts_.size(), -1);  // the place of the last piece that cuts it off
     for (const Overlap& turn : overlaps_) {
       const int later = place_of(turn.a) > place_of(turn.b) ? turn.a : turn.b, earlier = turn.other(later);

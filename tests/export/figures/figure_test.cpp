@@ -252,6 +252,9 @@ TEST_F(Figure, CrossingsAndClustersAreMarked) {
     }
     EXPECT_EQ(marks, crossings);
   }
+  // The gap below a marked strand stays where the lower one rises towards the viewer.
+  type("load mseq/9_6\nfitto 7\npsmode=40\npsout k");
+  EXPECT_EQ(colour_at(print("k.eps"), -3.71, 0.19), "white");
 }
 
 TEST_F(Figure, ABrokenSurfaceStandsApart) {
