@@ -9,7 +9,6 @@
 #include <utility>
 
 #include "core/geometry.h"
-#include "core/parameters.h"
 #include "core/program.h"
 #include "export/figures/depth_order.h"
 #include "export/figures/fragments.h"

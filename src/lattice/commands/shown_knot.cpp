@@ -3,13 +3,9 @@
 #include <algorithm>
 #include <climits>
 #include <cmath>
-#include <numbers>
-#include <span>
 #include <utility>
 
-#include "command/trust.h"
 #include "core/belongings.h"
-#include "core/kept.h"
 #include "core/link.h"
 #include "core/output.h"
 #include "dynamics/relax/relax.h"
