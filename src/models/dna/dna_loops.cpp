@@ -93,8 +93,10 @@ void measure(int type, DnaLoopResults& results) {
 
 void exit_points_turn(const Frame& frame, int first, int last) {
   if (dna.type == 0) return;
+  const std::optional<int> order = dna_loop_order();
   for (ExitPoint* const point : kExitPoints) {
-    const int bead = point->bead.number();
+    int bead = point->bead.number();
+    if (bead < 0 && order) bead = dna_end_at(*point, dna.type, *order);  // the user has shortened its loop
     if (bead < 0 ? first > 0 || last < link.bead_count - 1 : bead < first || bead > last) continue;
     for (Vector3* const v : {&point->at, &point->direction}) *v = frame_to_local(*v, frame.u, frame.v, frame.w);
   }

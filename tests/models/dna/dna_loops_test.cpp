@@ -203,6 +203,11 @@ TEST_F(DnaLoops, FiguresMeetTheLoopsWhereTheyAre) {
     })) << change;
   }
   dna_panel_action(kFetchDirect);
+  type("delete bead l0\nldna pre");
+  const double shortened = component_edge_stats(0).total;
+  type("undo\nabout x 90\nldna pre");
+  EXPECT_NEAR(component_edge_stats(0).total, shortened, 1e-9 * length) << "joined where the old end would be";
+  dna_panel_action(kFetchDirect);
   type("delete bead 0\ndelete bead 9\nldna post");
   EXPECT_EQ(link.bead_count, 30 + 4) << "the loops as the user has shortened them";
 }
