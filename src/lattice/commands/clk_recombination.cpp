@@ -25,6 +25,7 @@
 #include "lattice/commands/shown_knot.h"
 #include "lattice/engine/recombination.h"
 #include "panel/text/txt_objects.h"
+#include "render/camera/rotate.h"
 #include "scenery/objects/loading.h"
 #include "scenery/objects/scenery.h"
 
@@ -246,6 +247,7 @@ void recombo_orient(const std::vector<EdgePair>& sites) {
   const Vector3 origin = vec_from_ivec(start - engine.offset), x = vec_from_ivec(beside - start),
                 y = vec_from_ivec(engine.end_of(e1) - start), z = vec_cross(x, y);
   map_beads([&](const Vector3& p) { return frame_to_local(p - origin, x, y, z); });
+  beads_turned_hooks.run({x, y, z}, 0, link.bead_count - 1);
 }
 
 void show_sites(const std::vector<EdgePair>& sites, bool stop) {

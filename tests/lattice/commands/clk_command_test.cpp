@@ -402,6 +402,9 @@ TEST_F(ClkCommand, MovesLeaveAFrozenComponentAlone) {
 
 TEST_F(ClkCommand, OrientingByAnInvertedSiteTurnsTheKnotOnly) {
   EXPECT_EQ(type("clk load 3.1\nclk recombo direct off\nclk recombo orient\nclk load").find("***"), std::string::npos);
+  type("clk load 3.1\ndna standard\nclk recombo orient");
+  const std::string base_pair = type("dna set 0");
+  EXPECT_EQ(type("dna standard\ndna set 0"), base_pair) << "they turn with it";
   type("clk recombo direct on");
 }
 
