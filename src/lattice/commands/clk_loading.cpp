@@ -66,9 +66,6 @@ void refill_after_edits() {
   if (lattice.edited) refill_knot_sites();
 }
 
-void centre_if_wanted() {
-  if (lattice.auto_centre) centre_link();
-}
 void jitter_if_wanted() {
   if (lattice.jitter <= 0) return;
   jitter_link(lattice.jitter);

@@ -3,8 +3,10 @@
 #include <algorithm>
 #include <climits>
 #include <cmath>
+#include <span>
 #include <utility>
 
+#include "construct/shaping/transform.h"
 #include "core/belongings.h"
 #include "core/link.h"
 #include "core/output.h"
@@ -93,13 +95,21 @@ bool lies_as_shown() {
       if (places[b] != Place{k, i} || distance(link.position[b] - origin, (*shown.sites)[k][i]) > 0.25) return false;
   return true;
 }
-/// How far the link has been moved since, by the median: exact though one component was moved alone, and a turned link
-/// stays about where it was.
+/// How far the link has been moved since, by the median: a turned link stays about where it was. Where components still
+/// lie as they were shown, only the others were moved, and don't count.
 Vector3 find_origin() {
-  std::vector<Vector3> ways;
-  for (int b = 0; b < link.bead_count; ++b)
-    if (const Vector3* site = site_of(b)) ways.push_back(link.position[b] - *site);
+  std::vector<Vector3> ways, still;
+  for (int k = 0; k < link.component_count; ++k) {
+    const std::ptrdiff_t before = std::ssize(ways);
+    for (int b = link.component[k].first; b <= link.component[k].last; ++b)
+      if (const Vector3* site = site_of(b); site && (b == 0 || places[b] != places[b - 1]))  // not made from that one
+        ways.push_back(link.position[b] - *site);
+    const std::span own(ways.begin() + before, ways.end());
+    if (std::ranges::all_of(own, [](const Vector3& way) { return distance(way, origin) < 0.5; }))
+      still.insert(still.end(), own.begin(), own.end());
+  }
   if (ways.empty()) return origin;
+  if (!still.empty()) ways.swap(still);
   Vector3 median;
   const auto middle = ways.begin() + std::ssize(ways) / 2;
   for (int axis = 0; axis < 3; ++axis) {
@@ -313,6 +323,13 @@ bool clk_show_engine() {
   off_lattice = false;
   note_link();
   return true;
+}
+
+void centre_if_wanted() {
+  if (!lattice.auto_centre) return;
+  const Vector3 before = link.position[0];
+  centre_link();
+  origin += link.position[0] - before;
 }
 
 bool link_is_engines_knot() {

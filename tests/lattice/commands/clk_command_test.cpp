@@ -208,6 +208,16 @@ TEST_F(ClkCommand, AutoCentringHoldsForEveryCommandThatShowsTheKnot) {
   EXPECT_EQ(type("clk recombo list"), "edge (1, 1, 0) --> (0, 0, 0) in direct repeat\n");
 }
 
+TEST_F(ClkCommand, AComponentThatWasMovedAloneMovesInTheBox) {
+  for (const char* line : {"translate 0 4 0 0", "translate 0 9 0 0", "refine 2\ntranslate 0 9 0 0"}) {
+    type("clk init\nload mscl/4.1\nload combine mscl/3.1\ntranslate 10 0 0 1\nclk load\nclk box -5 -5 -5 16 16 5");
+    type(line);
+    const Vector3 middle = vec_midpoint(knot_bbox().low, knot_bbox().high);
+    EXPECT_EQ(type("clk prob 0 0 0\nclk step 1"), "") << line;
+    EXPECT_LT(vec_dist(vec_midpoint(knot_bbox().low, knot_bbox().high), middle), 0.01) << line;
+  }
+}
+
 TEST_F(ClkCommand, RecombinedComponentsLeaveTheOthersTheirNames) {
   write_file("rings.txt", "0 0 0\n1 0 0\n1 1 0\n0 1 0\n\n2 0 0\n3 0 0\n3 1 0\n2 1 0\n\n9 0 0\n10 0 0\n10 1 0\n9 1 0\n");
   type("load rings.txt\nname 2 far\nclk load\nclk recombo");
