@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "app/shell/timers.h"
-#include "construct/shaping/bead_edits.h"
 #include "construct/shaping/transform.h"
 #include "core/bytes.h"
 #include "core/kept.h"
@@ -64,12 +63,6 @@ void refill_knot_sites() {
 }
 void refill_after_edits() {
   if (lattice.edited) refill_knot_sites();
-}
-
-void jitter_if_wanted() {
-  if (lattice.jitter <= 0) return;
-  jitter_link(lattice.jitter);
-  knot_moved();
 }
 
 namespace {

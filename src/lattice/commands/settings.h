@@ -73,7 +73,5 @@ void refill_knot_sites();
 bool load_engine_from_link();
 /// A knot of these letters becomes the link and the engine's knot; false after a message.
 bool bfacf_load_news(std::string_view news);
-/// What follows every conversion: jitter as it is set.
-void jitter_if_wanted();
 
 }  // namespace vortikal

@@ -6,6 +6,7 @@
 #include <span>
 #include <utility>
 
+#include "construct/shaping/bead_edits.h"
 #include "construct/shaping/transform.h"
 #include "core/belongings.h"
 #include "core/link.h"
@@ -27,6 +28,7 @@ struct Shown {
   int engine = 0;                       ///< that has shown or read it last
   std::shared_ptr<const Chains> sites;  ///< of its beads then, counted from the first site 0 of all
   bool mirrored = false;                ///< since then
+  double jitter = 0;                    ///< has taken the beads so far from them at most
   bool operator==(const Shown&) const = default;
 };
 Shown shown;
@@ -63,8 +65,8 @@ void match_components() {
   engine.name = link.name, engine.file = link_file_name, engine.meta = scene_meta;
 }
 /// The link lies as the engine has it.
-void note_link() {
-  shown = {link_id, main_engine->number, main_engine->shown};
+void note_link(double jitter = 0) {
+  shown = {link_id, main_engine->number, main_engine->shown, false, jitter};
   places.clear();
   places.reserve(std::size_t(link.bead_count));
   for (int k = 0; k < link.component_count; ++k)
@@ -81,6 +83,10 @@ std::shared_ptr<const Chains> rounded(Chains chains) {
 double distance(const Vector3& a, const Vector3& b) {
   return std::max({std::fabs(a.x - b.x), std::fabs(a.y - b.y), std::fabs(a.z - b.z)});
 }
+/// A bead that lies nearer to its site is still there. Where the link was moved to isn't known better than its jitter.
+double most_astray() {
+  return std::max(0.5, 1.5 * shown.jitter);
+}
 /// The site that the bead had; none for one that came later.
 const Vector3* site_of(int bead) {
   if (bead >= std::ssize(places) || places[bead].component < 0) return nullptr;
@@ -90,9 +96,10 @@ const Vector3* site_of(int bead) {
 bool lies_as_shown() {
   if (main_engine->shown != shown.sites || std::ssize(places) != link.bead_count || !has_same_components(true))
     return false;
+  const double most = std::max(0.25, shown.jitter);
   for (int k = 0, b = 0; k < link.component_count; ++k)
     for (int i = 0; i < link.component[k].beads(); ++i, ++b)
-      if (places[b] != Place{k, i} || distance(link.position[b] - origin, (*shown.sites)[k][i]) > 0.25) return false;
+      if (places[b] != Place{k, i} || distance(link.position[b] - origin, (*shown.sites)[k][i]) > most) return false;
   return true;
 }
 /// How far the link has been moved since, by the median: a turned link stays about where it was. Where components still
@@ -105,7 +112,7 @@ Vector3 find_origin() {
       if (const Vector3* site = site_of(b); site && (b == 0 || places[b] != places[b - 1]))  // not made from that one
         ways.push_back(link.position[b] - *site);
     const std::span own(ways.begin() + before, ways.end());
-    if (std::ranges::all_of(own, [](const Vector3& way) { return distance(way, origin) < 0.5; }))
+    if (std::ranges::all_of(own, [](const Vector3& way) { return distance(way, origin) < most_astray(); }))
       still.insert(still.end(), own.begin(), own.end());
   }
   if (ways.empty()) return origin;
@@ -269,13 +276,13 @@ bool engine_follows_link(bool tells) {
   for (int k = 0, b = 0; k < link.component_count; ++k)
     for (std::size_t i = 0; i < sites[k].size(); ++i, ++b) {
       const Vector3* const site = site_of(b);
-      only_moved = only_moved && site && distance(sites[k][i], *site) < 0.5;
+      only_moved = only_moved && site && distance(sites[k][i], *site) < most_astray();
       if (site) before[k][i] = *site;
     }
   if (only_moved) sites = before;
   if (const std::string failure = engine_takes(sites, before); failure.empty()) {
     off_lattice = false;
-    note_link();
+    note_link(shown.jitter);
   } else {
     if (tells && !std::exchange(off_lattice, true))
       report_message(failure + ", so clk goes on from the knot that was there");
@@ -330,6 +337,12 @@ void centre_if_wanted() {
   const Vector3 before = link.position[0];
   centre_link();
   origin += link.position[0] - before;
+}
+void jitter_if_wanted() {
+  if (lattice.jitter <= 0) return;
+  jitter_link(lattice.jitter);
+  shown.jitter += lattice.jitter;
+  knot_moved();
 }
 
 bool link_is_engines_knot() {

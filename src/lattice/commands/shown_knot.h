@@ -11,8 +11,9 @@ namespace vortikal {
 /// The engine's knot becomes the link; false after a message. A link that was this knot before stays the same one: its
 /// components, and what belongs to it, keep all but their places.
 bool clk_show_engine();
-/// What follows: centring as it is set.
+/// What follows: centring and jitter as they are set.
 void centre_if_wanted();
+void jitter_if_wanted();
 /// The engine has just been given the link as it lies.
 void link_became_engines_knot();
 /// Where the link was the engine's knot and has been changed or undone since, the engine gets the knot that it is now.

@@ -218,6 +218,14 @@ TEST_F(ClkCommand, AComponentThatWasMovedAloneMovesInTheBox) {
   }
 }
 
+TEST_F(ClkCommand, NoJitterOfItsOwnTakesTheLinkOffTheLattice) {
+  for (const char* line :
+       {"clk step 20", "clk jitter 0\nclk step 20", "translate 9 3 2\nclk step 20", "clk step\nundo"}) {
+    type("clk jitter .7\nclk load 3.1\nclk step 20");
+    EXPECT_EQ(type(std::string(line) + "\nclk step 20").find("left the lattice"), std::string::npos) << line;
+  }
+}
+
 TEST_F(ClkCommand, RecombinedComponentsLeaveTheOthersTheirNames) {
   write_file("rings.txt", "0 0 0\n1 0 0\n1 1 0\n0 1 0\n\n2 0 0\n3 0 0\n3 1 0\n2 1 0\n\n9 0 0\n10 0 0\n10 1 0\n9 1 0\n");
   type("load rings.txt\nname 2 far\nclk load\nclk recombo");
