@@ -94,7 +94,8 @@ const Vector3* site_of(int bead) {
 }
 /// Nothing has happened since it was shown, as between two batches of moves.
 bool lies_as_shown() {
-  if (main_engine->shown != shown.sites || std::ssize(places) != link.bead_count || !has_same_components(true))
+  if (shown.mirrored || main_engine->shown != shown.sites || std::ssize(places) != link.bead_count ||
+      !has_same_components(true))
     return false;
   const double most = std::max(0.25, shown.jitter);
   for (int k = 0, b = 0; k < link.component_count; ++k)
@@ -272,7 +273,7 @@ bool engine_follows_link(bool tells) {
   const bool same_components = has_same_components(false);
   origin = find_origin();
   Chains sites = link_from(origin), before = sites;
-  bool only_moved = true;
+  bool only_moved = !shown.mirrored;  // a wide jitter would hide it
   for (int k = 0, b = 0; k < link.component_count; ++k)
     for (std::size_t i = 0; i < sites[k].size(); ++i, ++b) {
       const Vector3* const site = site_of(b);

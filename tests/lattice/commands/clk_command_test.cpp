@@ -307,6 +307,10 @@ TEST_F(ClkCommand, StepsGoOnFromTheMirroredOrReversedLink) {
     EXPECT_EQ(type("lnknum 0 1"), linking) << line;
     EXPECT_EQ(main_engine->frozen_count, 8) << line;
   }
+  type("clk jitter 0\nclk load 3.1");
+  const std::string knot = type("homfly");
+  type("clk jitter 9\nclk step\nreflect x\nclk jitter 0\nclk step");
+  EXPECT_NE(type("homfly"), knot) << "no jitter hides the mirror";
 }
 
 TEST_F(ClkCommand, StepsGoOnWithTheKnotsThatAreSeen) {
