@@ -35,6 +35,17 @@ struct Functions {
   bool operator==(const Functions&) const = default;
 } functions;
 
+/// Each is lent by itself. None is ever deleted.
+Functions merged(const Functions& now, const Functions& before, const Functions& other) {
+  Functions result = other;
+  if (now.silent != before.silent) result.silent = now.silent;
+  for (const auto table : {&Functions::plain, &Functions::c})
+    for (const auto& [number, line] : now.*table)
+      if (const auto old = (before.*table).find(number); old == (before.*table).end() || old->second != line)
+        (result.*table)[number] = line;
+  return result;
+}
+
 // `if` and `until`: WORD "LINE" or WORD < N "LINE".
 
 struct Condition {

@@ -35,8 +35,19 @@ struct SceneString {
   std::string x = {}, y = {};  ///< of group 1
   bool operator==(const SceneString&) const = default;
 };
-std::array<SceneString, 20> strings;
+using SceneStrings = std::array<SceneString, 20>;
+SceneStrings strings;
 char blank = '\0';  ///< stands for a blank in texts of `nstring`
+
+/// Each is lent by itself. One of the link's that the user has only hidden or deleted makes way for his own.
+SceneStrings merged(const SceneStrings& now, const SceneStrings& before, const SceneStrings& other) {
+  SceneStrings result = other;
+  for (std::size_t i = 0; i < result.size(); ++i) {
+    const bool rewritten = now[i].text != before[i].text && !now[i].text.empty();
+    if (now[i] != before[i] && (before[i] == other[i] || rewritten)) result[i] = now[i];
+  }
+  return result;
+}
 
 SceneString* under_mouse = nullptr;
 SceneString* pressed = nullptr;

@@ -235,7 +235,7 @@ TEST_F(RavelixCommand, ListFractionsAndCatalogueAgreeOnNamesAndHands) {
 
 TEST_F(RavelixCommand, RelaxedGraphsSettleWithTheirEndsTogether) {
   std::filesystem::create_directory(".Vortikal");
-  type("tsolver 3drpath 12\ngo 0\nago 1500");
+  type("func 1 \"echo mine\"\ntsolver 3drpath 12\ngo 0\nago 1500");
   const double length = knot_total_length();
   std::set<double> places;
   for (int k = 0; k < link.component_count; ++k)
@@ -246,6 +246,7 @@ TEST_F(RavelixCommand, RelaxedGraphsSettleWithTheirEndsTogether) {
   type("tsolver 3drpath 12");
   EXPECT_FALSE(has(type("func exec 1;collision fast;func exec 1"), "***"))
       << "the button `fix positions' saves no knot that could change";
+  EXPECT_TRUE(has(type("func 7 nop\ntorus 2 3\nfunc exec 1"), "mine")) << "each function is lent by itself";
   type("reset all");
 }
 

@@ -108,6 +108,10 @@ TEST(RavelixWindow, UndoLeadsBackToTheLink) {
     screen.type(show + "\nundo");
     EXPECT_EQ(screen.type("id"), "4.1\n") << show;
   }
+  screen.type("nstring 60 60 Figure 15");
+  const Picture figure = screen.picture();
+  screen.type("string\ntsolver 1 1 5 2\nnstring 60 60 Figure 15\nundo");
+  EXPECT_EQ(different_pixels(figure, screen.picture()), 0) << "with the text that was added, and none of the solver's";
 }
 
 TEST(RavelixWindow, ItsButtonsKeepToWhatThePageShows) {
