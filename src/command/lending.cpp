@@ -178,6 +178,14 @@ ParameterValues links_parameters() {
   return parameters_now();
 }
 
+template <class T>
+void correct_parameter(T ParameterValues::*parameter, T value) {
+  const T old = std::exchange(par.*parameter, value);
+  if (in_force && in_force->links.parameters.*parameter == old) in_force->links.parameters.*parameter = value;
+}
+template void correct_parameter(int ParameterValues::*, int);
+template void correct_parameter(double ParameterValues::*, double);
+
 void register_lending() {
   new_link_hook = leave_link;
   settle_scene_hook = settle;

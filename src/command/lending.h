@@ -50,6 +50,10 @@ ParameterValues links_parameters();
 /// Runs the work while the parameters are the user's, whatever glasses he wears.
 extern Slot<void(const std::function<void()>& work)> without_glasses;
 
+/// Sets right what can't be drawn. A value that came with the link stays the link's: that is no change of the user's.
+template <class T>
+void correct_parameter(T ParameterValues::*parameter, T value);
+
 struct LentOption {
   std::function<std::any()> get;
   std::function<void(const std::any& value)> set;

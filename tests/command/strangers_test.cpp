@@ -293,6 +293,20 @@ TEST_F(Strangers, TheUsersTextsAreThereOnceBesideTheirs) {
   EXPECT_EQ(screen.type("txt buttons"), "old|echo theirs\n");
 }
 
+TEST_F(Strangers, WhatDrawingCorrectsInTheirSettingsIsNoChangeOfTheUsers) {
+  Screen screen({"-folder", fs::current_path()});
+  const std::string questions = "param ncurve\nparam nsegments\nparam fov\nparam Drawing";
+  const std::string before = screen.type(questions);
+  for (const auto& [line, correction] :
+       {std::pair("ncurve = 100000; nsegments = 100000", "setting ncur"), std::pair("fov = 300", "dividing angle"),
+        std::pair("addbead newcomp; addbead 9 0 0; #5 addbead 9 9 0; PanicAllow = 1; ncurve = 1", "PANIC")}) {
+    write_knot("foreign.k", {line});
+    EXPECT_TRUE(holds(screen.type("load foreign.k\ndisplay"), correction)) << screen.answer();
+    screen.type("load plain.k");
+    EXPECT_EQ(screen.type(questions), before) << line;
+  }
+}
+
 TEST_F(Strangers, TheirClicksAndKeysKeepTheirLimits) {
   write_knot("foreign.k",
              {"txt on; txt 20 -20 press \"echo clicked; echo > sprung\"", "bindkey w \"until safe = 7 nop\""});

@@ -9,6 +9,7 @@
 #include "app/shell/windows.h"
 #include "command/arguments.h"
 #include "command/command.h"
+#include "command/lending.h"
 #include "command/options.h"
 #include "command/reset.h"
 #include "core/output.h"
@@ -171,7 +172,7 @@ void set_perspective(std::optional<double> fov, std::optional<double> near, std:
   par.fov = fov.value_or(par.fov);
   if (par.fov > 179) {
     report_message("`perspective' command now takes angle               in degrees, dividing angle by 10");
-    par.fov /= 10;
+    correct_parameter(&ParameterValues::fov, par.fov / 10);
   }
   view.cache_state = kCacheStale;
   view.projection_mode = kPerspective;

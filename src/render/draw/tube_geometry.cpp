@@ -7,6 +7,7 @@
 #include <GL/gl.h>
 
 #include "app/shell/windows.h"
+#include "command/lending.h"
 #include "core/geometry.h"
 #include "core/link.h"
 #include "core/numbers.h"
@@ -107,8 +108,8 @@ void ensure_draw_tables() {
     report_messagef("Absurdly large value (%d) of ncur found, setting ncur to %d.", par.ncurve, max_ncurve);
     if (par.ncurve <= kHighest) output_textf("use the command `3dop maxncur %d' to increase the maximum\n", par.ncurve);
   }
-  par.ncurve = std::clamp(par.ncurve, 1, max_ncurve);
-  par.nsegments = std::clamp(par.nsegments, 2, max_nsegments);
+  correct_parameter(&ParameterValues::ncurve, std::clamp(par.ncurve, 1, max_ncurve));
+  correct_parameter(&ParameterValues::nsegments, std::clamp(par.nsegments, 2, max_nsegments));
   if (int(ring_table.cosine.size()) != par.nsegments + 1) build_tube_tables(par.nsegments);
 }
 
@@ -249,7 +250,7 @@ void draw_end_cap(TubeEnd which, const Vector3& end, const Vector3& neighbour) {
 }
 
 void graphics_panic() {
-  par.Drawing = 0;
+  correct_parameter(&ParameterValues::Drawing, 0);
   relax_state.running = false;
   report_message("Graphics PANIC!  Setting parameter `Draw' to `off'.");
 }
