@@ -81,6 +81,7 @@ struct Loan {
 std::shared_ptr<Loan> links_own;  ///< goes with the link, and all its copies share it
 std::shared_ptr<Loan> in_force;
 LinesOf running = LinesOf::User;
+bool in_row = false;  ///< the lines share a loan
 
 void give_back() {
   const std::shared_ptr<Loan> loan = std::exchange(in_force, nullptr);
@@ -116,7 +117,7 @@ void begin_lines(LinesOf whose) {
   if (in_force) in_force->note();  // a copy, so that the link's own stay as they are if it is hidden now
   in_force = in_force ? std::make_shared<Loan>(*in_force) : std::make_shared<Loan>();
   in_force->of_answer |= whose == LinesOf::Answer;
-  in_force->strangers |= secure_level() >= 2;
+  in_force->strangers |= in_row || secure_level() >= 2;
 }
 void end_lines(LinesOf whose) {
   if (!in_force) return;
@@ -141,13 +142,16 @@ LinkSettings::~LinkSettings() {
   const LinesOf whose = std::exchange(running, outer_);
   if (outer_ == LinesOf::User) end_lines(whose);
 }
+LinesInRow::LinesInRow() : in_row_(in_row, running == LinesOf::User) {}
 bool running_links_lines() {
   return running == LinesOf::Link;
 }
 void run_with_own_settings(LinesOf whose, const std::function<bool()>& lines) {
+  if (in_row) end_lines(running);  // the lines before have set it for the link
   give_back();
   {
     const Kept asker(running, LinesOf::User);
+    const Kept row(in_row, false);
     end_borrowing();  // also a page that a stranger's line sends away gives back to the user
     whose == LinesOf::Link ? leave_link() : give_back();
     std::shared_ptr<Loan> links_before;

@@ -5,6 +5,7 @@
 #include <type_traits>
 
 #include "core/hooks.h"
+#include "core/kept.h"
 
 namespace vortikal {
 
@@ -30,6 +31,16 @@ class LinkSettings {
 
  private:
   LinesOf outer_;
+};
+/// While it lives, the lines of a stranger's file follow one another, and nobody else sets anything. They share a loan,
+/// since it takes long to note all settings at each of thousands.
+class LinesInRow {
+ public:
+  LinesInRow();
+
+ private:
+  Kept<bool> in_row_;
+  LinkSettings settings_;
 };
 /// Whether the lines that run belong to the link: its file's, its buttons', or those that make it. What they set and
 /// bind then ends with it.

@@ -2,10 +2,14 @@
 
 #include <algorithm>
 #include <cstdio>
+#include <optional>
 #include <string>
+#include <utility>
 
+#include "command/lending.h"
 #include "core/kept.h"
 #include "core/output.h"
+#include "core/program.h"
 #include "knotio/files/cube_record.h"
 #include "knotio/objects/sections.h"
 
@@ -45,9 +49,18 @@ class LinkTarget : public SectionTarget {
       output_textf(capital(tag[1]) ? "Skipping %d bytes.\n" : "Reading data (int) %d\n", in.read_int_be());
   }
   bool take(std::string_view tag, ByteReader& payload) override {
+    end_if_interrupted();
+    const bool behind_line = std::exchange(is_line_, tag == "COMM");
+    if (!is_line_)
+      further_lines_.reset();
+    else if (behind_line && !further_lines_)
+      further_lines_.emplace();
     if ((tag == "endf" || tag == "comp") && check_null_components()) return false;
     return tag == "endf" || find_knot_section(tag)->read(payload);
   }
+
+  bool is_line_ = false;
+  std::optional<LinesInRow> further_lines_;
 };
 
 }  // namespace

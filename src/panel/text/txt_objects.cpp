@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <optional>
+#include <unordered_map>
 
 #include "app/shell/shell_options.h"
 #include "app/shell/windows.h"
@@ -181,17 +182,19 @@ TxtDefaults merged(const TxtDefaults& now, const TxtDefaults& before, const TxtD
 }
 std::list<TxtObject> merged(const std::list<TxtObject>& now, const std::list<TxtObject>& before,
                             const std::list<TxtObject>& other) {
-  const auto same = [](const std::list<TxtObject>& texts, const TxtObject& text) {
-    const auto found = std::ranges::find(texts, text.serial, &TxtObject::serial);
-    return found == texts.end() ? nullptr : &*found;
+  const auto by_serial = [](const std::list<TxtObject>& texts) {
+    std::unordered_map<long, const TxtObject*> found;  // null for others
+    for (const TxtObject& text : texts) found[text.serial] = &text;
+    return found;
   };
+  auto olds = by_serial(before), presents = by_serial(now), others = by_serial(other);
   std::list<TxtObject> result;
   for (const TxtObject& text : other) {
-    const TxtObject *const old = same(before, text), *const present = same(now, text);
+    const TxtObject *const old = olds[text.serial], *const present = presents[text.serial];
     if (!old || present) result.push_back(old && text == *old ? *present : text);
   }
   for (const TxtObject& text : now)
-    if (!same(before, text) && !same(other, text)) result.push_back(text);
+    if (!olds[text.serial] && !others[text.serial]) result.push_back(text);
   return result;
 }
 
