@@ -5,6 +5,7 @@
 #include <optional>
 
 #include "command/command.h"
+#include "command/lending.h"
 #include "core/files.h"
 #include "core/kept.h"
 #include "core/link.h"
@@ -184,7 +185,7 @@ bool write_figure(OutputFile& file, const Figure& figure, const PagePlace& place
 bool PL_output(const std::string& file_name, const std::string& second_word) {
   const double limit = second_word.empty() ? par.pssdl : parse_value(second_word).real;
   if (!(limit > 0)) {
-    if (second_word.empty()) par.pssdl = 0.2;  // so that the next figure works
+    if (second_word.empty()) correct_parameter(&ParameterValues::pssdl, 0.2);  // so that the next figure works
     return report_failure("!bad value for subdivision limit");
   }
   const Kept pssdl(par.pssdl, limit);
