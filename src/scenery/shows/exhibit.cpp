@@ -4,6 +4,7 @@
 
 #include "app/shell/modes.h"
 #include "app/shell/timers.h"
+#include "app/shell/windows.h"
 #include "command/command.h"
 #include "command/options.h"
 #include "command/trust.h"
@@ -78,7 +79,7 @@ void run_test_show(const CommandWords&) {
 void fill_screen(const CommandWords& line) {
   if (!match_abbrev(line.word(2), "go"))
     exhibit.may_fill_screen = line.integer(2) != 0;
-  else if (exhibit.may_fill_screen)
+  else if (exhibit.may_fill_screen && !view_fills_screen())  // a show may start again
     execute_command("fullscreen");
 }
 

@@ -147,6 +147,8 @@ TEST(Windows, AnExhibitFillsTheScreenWithoutAFrame) {
   Screen screen({"-exhibit"}, 1024, 768, Screen::kOpenbox);
   screen.type("fullscreen");
   EXPECT_EQ(screen.frame_of(kView).height, 768);
+  screen.type("exhibit fullscreen go");
+  EXPECT_EQ(screen.frame_of(kView).height, 768) << "it stays, also when a show starts again";
 }
 
 TEST(Windows, WhatTheMouseHasLeftIsNotMarked) {
