@@ -250,7 +250,7 @@ void register_language_commands() {
   register_command("func", func_command);
   register_command("require", require_command, kHarmless);
   register_command("date", [](const CommandWords&) { output_text(date_string() + "\n"); });
-  add_reset_hook(ResetStep::Parameters, reset_parameters);
+  add_reset_hook(ResetStep::Parameters, [] { without_glasses(reset_parameters); });
   register_lending();
   lend_with_link([] { return functions; },
                  [](const Functions& other) {

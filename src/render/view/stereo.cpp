@@ -317,7 +317,10 @@ void reset_stereo() {
   if (!program.graphics) return;
   stereo_setup_eyes();
   if (single_eye) single_eye = view.base_matrix;
-  if (settings.anaglyph) use_anaglyph_colours();
+  if (!settings.anaglyph) return;
+  saved_materials.emplace();  // the start values
+  use_users_colours();
+  use_anaglyph_colours();
 }
 
 }  // namespace

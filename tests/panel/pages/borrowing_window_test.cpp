@@ -172,6 +172,8 @@ TEST_F(Borrowing, ALookAtABenchmarkTakesNothingAway) {
   const Picture knot = screen.picture(kView);
   screen.type("reset all\ntorus 2 3");
   EXPECT_EQ(different_pixels(screen.picture(kView), knot), 0) << "times are those of the usual look";
+  screen.type("scmode = 0\nanaglyph on\npanel set BENCH\npanel set MAIN\nanaglyph off");
+  EXPECT_EQ(screen.parameter("scmode"), 0);
 }
 
 }  // namespace
