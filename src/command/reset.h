@@ -21,9 +21,9 @@ enum class ResetStep {
   Textures,     ///< accumulation buffer, shaders, textures
   Forces,       ///< forces, masses, jitter
   Crossings,    ///< projection, codes
-  Collections,  ///< map, snapshots, field lines, data, plot, movies, zoos
+  Collections,  ///< what the user has made: snapshots, movies, texts, scenery and the like; and what he measures
   Constructions,
-  Editing,  ///< drag mode, selection, texts
+  Editing,  ///< drag mode, selection
   FourD,
   Sketch,
   Exporters,
@@ -38,6 +38,10 @@ void reset_all();
 /// Whether the reset that runs is the user's own: typed, in a script of his, or behind a button that says so. Any other
 /// makes way for a link or a show of the program's own, and keeps what the user has made.
 bool reset_is_users();
+/// A switch by which the user sees what he has made. The shows of the program's own begin with it off.
+void off_in_shows(bool& shown);
+/// It is again as he had it.
+void end_show();
 /// After `reset keepview` every reset leaves the camera alone.
 bool reset_keeps_view();
 

@@ -14,9 +14,9 @@ class Reset : public Session {
 };
 
 TEST_F(Reset, OnlyTheUsersOwnTakesHisThingsAway) {
-  const std::string questions = "zoo list\nrmass save\nparam noclobber";
+  const std::string questions = "zoo list\nrmass save\nparam noclobber\nrotor list";
   for (const char* line : {"exhibit test", "tsolver 3drpath shortest 3 1 1 1"}) {
-    type("torus 2 3 30\nsave |mine\nzoo new pets\nnoclobber = 1\nrmass save 1");
+    type("torus 2 3 30\nsave |mine\nzoo new pets\nnoclobber = 1\nrmass save 1\nrotor add mine");
     const std::string answers = type(questions);
     type(line);
     EXPECT_EQ(type(questions), answers) << line;

@@ -228,7 +228,8 @@ void dla_command(const CommandWords& line) {
 void register_dla_command() {
   register_command("dla", dla_command);
   on_draw(DrawStep::SceneObjects, dla_draw);
-  add_reset_hook(ResetStep::Constructions, dla_reset);
+  add_reset_hook(ResetStep::Collections, dla_reset);
+  off_in_shows(shown);
 }
 
 }  // namespace vortikal

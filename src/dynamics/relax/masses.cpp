@@ -197,7 +197,7 @@ void rmass_command(const CommandWords& line) {
 
 void reset_masses() {
   mass_switches = {.save = mass_switches.save && !reset_is_users()};
-  std::ranges::fill(link.rmass.change(), 1.0);
+  if (reset_is_users()) std::ranges::fill(link.rmass.change(), 1.0);
 }
 
 }  // namespace

@@ -300,7 +300,7 @@ void register_dna_loops() {
                       .copy = [] { return dna.type ? std::any(static_cast<const DnaLoops&>(dna)) : std::any(); },
                       .add = loops_come_back});
   beads_turned_hooks.add(0, exit_points_turn);
-  add_reset_hook(ResetStep::Models, [] {
+  add_reset_hook(ResetStep::Collections, [] {
     dna.solution.reset();
     dna.type = dna.last_pair = 0;
   });

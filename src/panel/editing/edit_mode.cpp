@@ -188,7 +188,7 @@ void register_edit_mode() {
   add_reset_hook(ResetStep::Editing, [] {
     set_drag_mode(false);
     link_changed();
-    mode.click_callback = {};
+    if (reset_is_users()) mode.click_callback = {};
   });
 }
 

@@ -5,6 +5,7 @@
 #include "app/shell/windows.h"
 #include "command/command.h"
 #include "command/options.h"
+#include "command/reset.h"
 #include "core/borrowing.h"
 #include "core/output.h"
 #include "core/parameters.h"
@@ -59,6 +60,7 @@ void enter_benchmarks() {
     run_command({"GLinfo"});
 }
 void leave_benchmarks() {
+  end_show();
   const WindowRecord& window = windows[kViewWindow];
   if (window.width == kBenchmarkSize && window.height == kBenchmarkSize)
     set_window_size(kViewWindow, width_before, height_before);

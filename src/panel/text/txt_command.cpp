@@ -413,7 +413,11 @@ void txt_command(Line line) {
 
 void register_txt_commands() {
   register_command("txt", txt_command, kHarmless);
-  add_reset_hook(ResetStep::Editing, txt_reset);
+  add_reset_hook(ResetStep::Collections, txt_reset);
+  add_reset_hook(ResetStep::Editing, [] {
+    if (shell_options.exhibit) panel_in_view = false;
+  });
+  off_in_shows(txt_defaults.shown);
   lend_with_link(txt_defaults);
   lend_with_link(kept_styles);
   lend_with_link(panel_in_view);

@@ -37,6 +37,7 @@ struct BlinkState {
   bool blinking = false;
 };
 BlinkState state;
+bool in_sight = true;  ///< else it waits for the end of a show
 int most_blinkers = 10;
 
 void stop_blinking() {
@@ -45,7 +46,7 @@ void stop_blinking() {
 void start_blinking() {
   stop_blinking();
   if (state.entries.size() < 2) return report_message("!not enough blinkers to blink!");
-  state.blinking = true;
+  state.blinking = in_sight = true;
   state.stop_after = 0;
   tfunction_schedule("blink", state.interval, 0, state.interval);
 }
@@ -56,7 +57,7 @@ void blink_reset() {
 
 void blink_step() {
   const int count = int(state.entries.size());
-  if (count < 2) return;
+  if (count < 2 || (state.blinking && !in_sight)) return;
   {
     const SilentScope silence;
     const Blinker entry = state.entries[state.current];  // its line may change the list
@@ -167,7 +168,8 @@ void blink_command(const CommandWords& line) {
 
 void register_blinking() {
   register_command("blink", blink_command);
-  add_reset_hook(ResetStep::Trackball, blink_reset);
+  add_reset_hook(ResetStep::Collections, blink_reset);
+  off_in_shows(in_sight);
 }
 
 }  // namespace vortikal

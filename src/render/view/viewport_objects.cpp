@@ -22,8 +22,7 @@ namespace vortikal {
 
 namespace {
 
-enum class ViewportMode { Nothing, Grid, Drawing };
-ViewportMode shown = ViewportMode::Nothing;
+bool shown = false, grid = false;  ///< the grid, or the drawing
 bool debug = false;
 
 struct ViewportObject {
@@ -79,7 +78,7 @@ void draw_lines(double width, double height) {
 
 void draw_viewport_objects() {
   if (debug) output_text("draw_viewport_objects\n");
-  if (shown == ViewportMode::Nothing) return;
+  if (!shown) return;
   const double width = windows[kViewWindow].width, height = windows[kViewWindow].height;
   for (const GLenum matrix : {GL_PROJECTION, GL_MODELVIEW}) {
     glMatrixMode(matrix);
@@ -91,7 +90,7 @@ void draw_viewport_objects() {
   for (const GLenum feature : {GL_LIGHTING, GL_DEPTH_TEST, GL_TEXTURE_2D, GL_FOG}) glDisable(feature);
   gl_text_colour(0xffffffff);
   glLineWidth(float(line_width_scale));
-  if (shown == ViewportMode::Grid) {
+  if (grid) {
     const double scale = std::min(width, height) * 0.095803;
     glScaled(scale, scale, 0);  // the height of the grid means nothing here
     draw_rect_grid(special_colours.colG, special_colours.colg, par.grmajor, par.grminor, par.grsize);
@@ -122,11 +121,11 @@ void vpshow_command(const CommandWords& line) {
   const bool place = word == "moveto" || word == "lineto";
   if (place && line.count() != 3) return report_message("!needs two places; one with > must be in quotes");
   if (word == "none")
-    shown = ViewportMode::Nothing;
+    shown = false;
   else if (word == "grid")
-    shown = ViewportMode::Grid;
+    shown = grid = true;
   else if (word == "draw")
-    shown = ViewportMode::Drawing, drawing.clear();
+    shown = true, grid = false, drawing.clear();
   else if (place)
     drawing.push_back(
         {word == "moveto" ? ViewportObject::MoveTo : ViewportObject::LineTo, line.word(2), line.word(3), {}, 0});
@@ -144,10 +143,11 @@ void vpshow_command(const CommandWords& line) {
 
 void register_viewport_objects() {
   register_command("vpshow", vpshow_command);
-  add_reset_hook(ResetStep::Specials, [] {
-    shown = ViewportMode::Nothing;
+  add_reset_hook(ResetStep::Collections, [] {
+    shown = false;
     drawing.clear();
   });
+  off_in_shows(shown);
   on_draw(DrawStep::Readouts, draw_viewport_objects);
 }
 

@@ -234,7 +234,8 @@ void register_block_commands() {
   register_knot_section({"BLOK", block_section_read, block_section_write_all});
   on_draw(DrawStep::SolidObjects, block_draw_all);
   register_special_item(kSpecialLabels, ItemLight::Flat, block_draw_labels);
-  add_reset_hook(ResetStep::Others, block_clear);
+  add_reset_hook(ResetStep::Collections, block_clear);
+  off_in_shows(blocks_shown);
   before_load_hooks.add(0, [] {
     before_file = {blocks, blocks_shown};
     if (!load_state.joins) block_clear();

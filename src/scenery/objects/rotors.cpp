@@ -339,7 +339,7 @@ void register_rotor_commands() {
   register_command("rotor", rotor_command);
   on_relax_step(RelaxStep::Rotors, rotor_step);
   register_special_item(kSpecialRotors, ItemLight::Flat, rotor_draw_all);
-  add_reset_hook(ResetStep::Others, rotor_reset);
+  add_reset_hook(ResetStep::Collections, rotor_reset);
 }
 
 }  // namespace vortikal

@@ -150,7 +150,8 @@ struct SceneryState {
 }  // namespace
 
 void register_scenery() {
-  add_reset_hook(ResetStep::Others, scenery_reset);
+  add_reset_hook(ResetStep::Collections, scenery_reset);
+  off_in_shows(scenery.shown);
   lend_with_link([] { return SceneryState(); },
                  [](const SceneryState& state) {
                    scenery_objects = state.objects;

@@ -7,6 +7,7 @@
 #include "app/shell/windows.h"
 #include "command/command.h"
 #include "command/options.h"
+#include "command/reset.h"
 #include "command/trust.h"
 #include "core/output.h"
 #include "core/strings.h"
@@ -56,7 +57,7 @@ void set_exhibit_interrupt(const CommandWords& line) {
   if (line.count() != 2) {
     exhibit.restart = {};
     exhibit.visited = false;
-    return;
+    return end_show();
   }
   exhibit.interrupt = line.word(2);
   output_textf("Exhibit interrupt action set to `%s'.\n", line.word(2).c_str());

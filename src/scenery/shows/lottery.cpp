@@ -8,6 +8,7 @@
 #include "bridge/sound/midi.h"
 #include "bridge/sound/speech.h"
 #include "command/command.h"
+#include "command/reset.h"
 #include "command/trust.h"
 #include "core/borrowing.h"
 #include "core/files.h"
@@ -117,6 +118,7 @@ struct OracleKey {
 OracleKey oracle_keys[] = {{"space", "Fun oracle pick"}, {"m", "play toggle"}};
 
 void end_oracle() {
+  end_show();
   set_idle_command("");
   for (OracleKey& key : oracle_keys)
     if (const StoredLine now = bind_key(key.key, key.users); now.text() != key.line) bind_key(key.key, now);
@@ -133,6 +135,7 @@ void lottery_start(const std::string& word) {
   end_borrowing();
   const OwnWork own;
   execute_command("reset all");
+  borrow_scene(kOracle);
   execute_command("rotate home");
   execute_command("colour auto");
   execute_command("trackmouse off");
@@ -143,7 +146,6 @@ void lottery_start(const std::string& word) {
       "\n\n\n\n\n*** Let the oracle run for as long as you wish.  When you feel it is the right time,\n"
       "    click on the window with the knots and hit the spacebar to select your numbers!\n\n");
   lay_out_knots();
-  borrow_scene(kOracle);
   set_idle_command("test 649", [] { end_borrowing(kOracle); });
   for (OracleKey& key : oracle_keys) key.users = bind_key(key.key, StoredLine(key.line));
   lottery = {};

@@ -172,6 +172,16 @@ TEST_F(Borrowing, ALookAtABenchmarkTakesNothingAway) {
   const Picture knot = screen.picture(kView);
   screen.type("reset all\ntorus 2 3");
   EXPECT_EQ(different_pixels(screen.picture(kView), knot), 0) << "times are those of the usual look";
+
+  screen.type("panel set BENCH");
+  const Picture plain = screen.picture(kView);
+  screen.type(
+      "panel set MAIN\nblock create mine\ntxt on\ntxt 99 99 mine\nvpshow draw\nvpshow moveto 0 0\nvpshow lineto 99 99");
+  const Picture with_things = screen.picture(kView);
+  screen.type("panel set BENCH");
+  EXPECT_EQ(different_pixels(screen.picture(kView), plain), 0) << "of the user's things nothing is drawn";
+  screen.type("panel set MAIN");
+  EXPECT_EQ(different_pixels(screen.picture(kView), with_things), 0);
   screen.type("scmode = 0\nanaglyph on\npanel set BENCH\npanel set MAIN\nanaglyph off");
   EXPECT_EQ(screen.parameter("scmode"), 0);
 }
