@@ -254,7 +254,8 @@ void register_scene_strings() {
                    for (SceneString& string : strings) string.command.revive();
                  });
   add_reset_hook(ResetStep::Readouts, [] { blank = '\0'; });
-  add_reset_hook(ResetStep::Specials, clear_scene_strings);
+  add_reset_hook(ResetStep::Collections, clear_scene_strings);
+  for (SceneString& string : strings) off_in_shows(string.shown);
 }
 
 }  // namespace vortikal

@@ -176,7 +176,8 @@ TEST_F(Borrowing, ALookAtABenchmarkTakesNothingAway) {
   screen.type("panel set BENCH");
   const Picture plain = screen.picture(kView);
   screen.type(
-      "panel set MAIN\nblock create mine\ntxt on\ntxt 99 99 mine\nvpshow draw\nvpshow moveto 0 0\nvpshow lineto 99 99");
+      "panel set MAIN\nblock create mine\nnstring 60 60 mine 3\ntxt on\ntxt 99 99 mine\n"
+      "vpshow draw\nvpshow moveto 0 0\nvpshow lineto 99 99");
   const Picture with_things = screen.picture(kView);
   screen.type("panel set BENCH");
   EXPECT_EQ(different_pixels(screen.picture(kView), plain), 0) << "of the user's things nothing is drawn";
