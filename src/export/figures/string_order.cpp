@@ -4,8 +4,6 @@
 #include <array>
 #include <cmath>
 #include <numeric>
-#include <ranges>
-#include <set>
 #include <utility>
 
 #include "core/geometry.h"
@@ -69,11 +67,10 @@ struct Overlap {
   int other(int part) const { return part == a ? b : a; }
 };
 
-/// A mark covers the strands behind it. Some have no place in the picture.
+/// A mark covers the strands behind it, and changes nothing about their order. Some have no place in the picture.
 struct Mark {
   const psoutFragment* fragment;
-  std::vector<int> near;  ///< parts, the nearest first
-  bool is_over(const Part& part) const { return part.middle.z < fragment->corner[0].z; }
+  std::vector<int> covered;  ///< parts
 };
 
 class StringOrder {
@@ -82,7 +79,7 @@ class StringOrder {
     for (int i = 0; i < std::ssize(fragments); ++i)
       if (fragments[i].mark.empty()) add_parts(i);
     for (const psoutFragment& f : fragments)
-      if (!f.mark.empty()) marks_.push_back({&f, parts_near(f.corner)});
+      if (!f.mark.empty()) marks_.push_back({&f, parts_behind(f.corner)});
     find_overlaps();
   }
 
@@ -113,20 +110,29 @@ class StringOrder {
       end_if_interrupted();
       if (o.upper >= 0) order.add_overlap(piece_of_[o.other(o.upper)], piece_of_[o.upper]);
     }
-    add_overlaps_of_marks(order);
     order_ = order.order();
     return order.tangled().empty();
   }
 
   /// The pieces in the order that was found last, farthest first.
-  std::vector<psoutFragment> painted() {
-    std::vector<psoutFragment> painted;
-    const std::vector<std::vector<int>> again = cut_off_at_turns();
-    for (int i : order_) {
-      painted.push_back(pieces_[i]);
-      for (int part : again[i]) painted.emplace_back(piece_of_stroke(part, part)).again = true;
+  std::vector<psoutFragment> painted() const {
+    std::vector<int> place(pieces_.size());
+    for (int i = 0; i < std::ssize(order_); ++i) place[order_[i]] = i;
+    const std::vector<int> cut = cut_off_at_turns(place);
+    const int strokes = int(pieces_.size() - marks_.size());
+    std::vector<std::vector<psoutFragment>> painted(pieces_.size());  // at each place
+    for (int i = 0; i < strokes; ++i) painted[place[i]].push_back(pieces_[i]);
+    for (int i = 0; i < std::ssize(parts_); ++i)
+      if (cut[i] >= 0) painted[cut[i]].emplace_back(piece_of_stroke(i, i)).again = true;
+    for (const int piece : order_) {
+      if (piece < strokes) continue;
+      int last = -1;  // place of what the mark covers
+      for (const int part : marks_[piece - strokes].covered) last = std::max({last, place[piece_of_[part]], cut[part]});
+      painted[last >= 0 ? last : place[piece]].push_back(pieces_[piece]);
     }
-    return painted;
+    std::vector<psoutFragment> all;
+    for (const auto& fragments : painted) all.insert(all.end(), fragments.begin(), fragments.end());
+    return all;
   }
 
  private:
@@ -148,30 +154,21 @@ class StringOrder {
     strand.end = int(parts_.size());
   }
 
-  std::vector<int> parts_near(const Curve& mark) const {
+  /// Those that would paint over some of a mark, but lie behind it where they come nearest on the page.
+  std::vector<int> parts_behind(const Curve& mark) const {
     end_if_interrupted();
-    if (mark[0] == mark[2]) return {};
-    const Vector3 middle = vec_midpoint(mark[0], mark[2]);
-    std::vector<std::pair<double, int>> near;
-    for (int i = 0; i < std::ssize(parts_); ++i) {
-      const double distance = vec_length(flat(parts_[i].middle - middle));
-      if (distance <= vec_dist(mark[0], middle) + strand_of(i).widths.thick) near.push_back({distance, i});
-    }
-    std::ranges::sort(near);
     std::vector<int> parts;
-    for (const auto& [distance, part] : near) parts.push_back(part);
+    if (mark[0] == mark[2]) return parts;
+    const Vector3 middle = vec_midpoint(mark[0], mark[2]);
+    for (int i = 0; i < std::ssize(parts_); ++i) {
+      const Curve& c = parts_[i].curve;
+      const StringWidths& widths = strand_of(i).widths;
+      const double reach = middle.x - mark[0].x + std::max(widths.thin, widths.thick) / 2;
+      Vector3 near;
+      if (point_segment_distance(flat(middle), flat(c[0]), flat(c[3]), &near) < reach && depth_at(c, near) < middle.z)
+        parts.push_back(i);
+    }
     return parts;
-  }
-
-  /// By depth; but what lies under a strand that the mark covers is covered, too, however it leans towards the viewer.
-  bool covers(const Mark& mark, int part) {
-    if (mark.is_over(parts_[part])) return true;
-    end_if_interrupted();
-    constexpr std::size_t kPartsOfMark = 16;  // the nearest; a tangle has hundreds around it
-    return std::ranges::any_of(mark.near | std::views::take(kPartsOfMark), [&](int other) {
-      const Overlap* const o = mark.is_over(parts_[other]) ? overlap_of(part, other) : nullptr;
-      return o && o->upper == other;
-    });
   }
 
   const Strand& strand_of(int part) const { return strands_[parts_[part].strand]; }
@@ -261,8 +258,6 @@ class StringOrder {
     std::vector<bool> over(parts_.size()), below(parts_.size());
     for (const Overlap& o : overlaps_)
       if (o.upper >= 0) over[o.upper] = below[o.other(o.upper)] = true;
-    for (const Mark& mark : marks_)
-      for (const int part : mark.near) (covers(mark, part) ? below : over)[part] = true;
     pieces_.clear();
     piece_of_.clear();
     bool any_over = false, any_below = false;
@@ -279,42 +274,20 @@ class StringOrder {
     for (const Mark& mark : marks_) pieces_.push_back(*mark.fragment);
   }
 
-  int piece_of_mark(int mark) const { return int(pieces_.size() - marks_.size()) + mark; }
-  /// Of each piece the part nearest to a mark tells whether it lies over the mark.
-  void add_overlaps_of_marks(DepthOrder& order) {
-    for (int i = 0; i < std::ssize(marks_); ++i) {
-      const int mark = piece_of_mark(i);
-      std::set<int> told;
-      for (const int part : marks_[i].near) {
-        const int piece = piece_of_[part];
-        if (!told.insert(piece).second) continue;
-        covers(marks_[i], part) ? order.add_overlap(piece, mark) : order.add_overlap(mark, piece);
-      }
-    }
-  }
-
   /// Where a strand turns, the thick stroke of one leg, which is there to part a strand from others, cuts off some of
-  /// the other leg. The parts whose thin strokes are to be painted again behind each piece.
-  std::vector<std::vector<int>> cut_off_at_turns() {
-    std::vector<int> place(pieces_.size());
-    for (int i = 0; i < std::ssize(order_); ++i) place[order_[i]] = i;
+  /// the other leg. Of each part the place behind which its thin stroke is to be painted again, or -1.
+  std::vector<int> cut_off_at_turns(const std::vector<int>& place) const {
     const auto place_of = [&](int part) { return place[piece_of_[part]]; };
     std::vector<int> covered(parts_.size(), int(pieces_.size()));  // the place of the first piece over it
     for (const Overlap& o : overlaps_)
       if (o.upper >= 0) covered[o.other(o.upper)] = std::min(covered[o.other(o.upper)], place_of(o.upper));
-    for (int i = 0; i < std::ssize(marks_); ++i)
-      for (const int part : marks_[i].near)
-        if (covers(marks_[i], part)) covered[part] = std::min(covered[part], place[piece_of_mark(i)]);
     std::vector<int> cut(parts_.size(), -1);  // the place of the last piece that cuts it off
     for (const Overlap& turn : overlaps_) {
       const int later = place_of(turn.a) > place_of(turn.b) ? turn.a : turn.b, earlier = turn.other(later);
       if (turn.upper >= 0 || place_of(earlier) == place_of(later) || covered[earlier] < place_of(later)) continue;
       if (place_of(later) > cut[earlier] && cuts_off(later, earlier)) cut[earlier] = place_of(later);
     }
-    std::vector<std::vector<int>> again(pieces_.size());
-    for (int i = 0; i < std::ssize(parts_); ++i)
-      if (cut[i] >= 0) again[order_[cut[i]]].push_back(i);
-    return again;
+    return cut;
   }
   /// Whether the thick stroke of one part covers some of the other's thin one.
   bool cuts_off(int later, int earlier) const {

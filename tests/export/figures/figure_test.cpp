@@ -255,6 +255,15 @@ TEST_F(Figure, CrossingsAndClustersAreMarked) {
   // The gap below a marked strand stays where the lower one rises towards the viewer.
   type("load mseq/9_6\nfitto 7\npsmode=40\npsout k");
   EXPECT_EQ(colour_at(print("k.eps"), -3.71, 0.19), "white");
+
+  // Marks change nothing about the strings, also where one lies in a turn.
+  type("load 10_97\nviewmatrix 0.118 0.551 -0.826 0.808 -0.537 -0.242\npsxing=0\npsout plain\npsxing=2\npsout k");
+  std::vector<std::string> strokes[2];
+  for (int i = 0; i < 2; ++i)
+    for (const std::string& line : string_split(read_file(i ? "k.eps" : "plain.eps"), "\n"))
+      if (line.ends_with(" P0") || line.ends_with(" P1")) strokes[i].push_back(line);
+  EXPECT_FALSE(strokes[0].empty());
+  EXPECT_EQ(strokes[0], strokes[1]);
 }
 
 TEST_F(Figure, ABrokenSurfaceStandsApart) {
