@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <map>
 #include <numeric>
 #include <utility>
 
@@ -70,7 +71,7 @@ struct Overlap {
 /// A mark covers the strands behind it, and changes nothing about their order. Some have no place in the picture.
 struct Mark {
   const psoutFragment* fragment;
-  std::vector<int> covered;  ///< parts
+  std::vector<std::pair<int, double>> near;  ///< parts and their overlaps, below 0 for parts that lie above it
 };
 
 class StringOrder {
@@ -79,7 +80,7 @@ class StringOrder {
     for (int i = 0; i < std::ssize(fragments); ++i)
       if (fragments[i].mark.empty()) add_parts(i);
     for (const psoutFragment& f : fragments)
-      if (!f.mark.empty()) marks_.push_back({&f, parts_behind(f.corner)});
+      if (!f.mark.empty()) marks_.push_back({&f, parts_near(f.corner)});
     find_overlaps();
   }
 
@@ -120,16 +121,22 @@ class StringOrder {
     for (int i = 0; i < std::ssize(order_); ++i) place[order_[i]] = i;
     const std::vector<int> cut = cut_off_at_turns(place);
     const int strokes = int(pieces_.size() - marks_.size());
-    std::vector<std::vector<psoutFragment>> painted(pieces_.size());  // at each place
+    std::vector<std::vector<psoutFragment>> painted(pieces_.size() + 1);  // at each place, marks first
+    for (const int piece : order_) {
+      if (piece < strokes) continue;
+      // After the parts below it and before those above it, or as nearly so as the order of the strings allows.
+      std::map<int, double> by_place;  // where each part has just been painted
+      for (const auto& [part, overlap] : marks_[piece - strokes].near)
+        by_place[std::max(place[piece_of_[part]], cut[part]) + 1] += overlap;
+      int best = by_place.empty() ? place[piece] : 0;
+      double sum = 0, most = 0;
+      for (const auto& [at, overlap] : by_place)
+        if ((sum += overlap) > most) most = sum, best = at;
+      painted[best].push_back(pieces_[piece]);
+    }
     for (int i = 0; i < strokes; ++i) painted[place[i]].push_back(pieces_[i]);
     for (int i = 0; i < std::ssize(parts_); ++i)
       if (cut[i] >= 0) painted[cut[i]].emplace_back(piece_of_stroke(i, i)).again = true;
-    for (const int piece : order_) {
-      if (piece < strokes) continue;
-      int last = -1;  // place of what the mark covers
-      for (const int part : marks_[piece - strokes].covered) last = std::max({last, place[piece_of_[part]], cut[part]});
-      painted[last >= 0 ? last : place[piece]].push_back(pieces_[piece]);
-    }
     std::vector<psoutFragment> all;
     for (const auto& fragments : painted) all.insert(all.end(), fragments.begin(), fragments.end());
     return all;
@@ -154,10 +161,10 @@ class StringOrder {
     strand.end = int(parts_.size());
   }
 
-  /// Those that would paint over some of a mark, but lie behind it where they come nearest on the page.
-  std::vector<int> parts_behind(const Curve& mark) const {
+  /// Those that would paint over some of a mark. They lie above it if they do where they come nearest on the page.
+  std::vector<std::pair<int, double>> parts_near(const Curve& mark) const {
     end_if_interrupted();
-    std::vector<int> parts;
+    std::vector<std::pair<int, double>> parts;
     if (mark[0] == mark[2]) return parts;
     const Vector3 middle = vec_midpoint(mark[0], mark[2]);
     for (int i = 0; i < std::ssize(parts_); ++i) {
@@ -165,8 +172,8 @@ class StringOrder {
       const StringWidths& widths = strand_of(i).widths;
       const double reach = middle.x - mark[0].x + std::max(widths.thin, widths.thick) / 2;
       Vector3 near;
-      if (point_segment_distance(flat(middle), flat(c[0]), flat(c[3]), &near) < reach && depth_at(c, near) < middle.z)
-        parts.push_back(i);
+      const double overlap = reach - point_segment_distance(flat(middle), flat(c[0]), flat(c[3]), &near);
+      if (overlap > 0) parts.push_back({i, depth_at(c, near) < middle.z ? overlap : -overlap});
     }
     return parts;
   }

@@ -237,6 +237,12 @@ TEST_F(Figure, CrossingsAndClustersAreMarked) {
   type("lua . for _,p in ipairs{a,b} do addComponentVX(p,false) end\npsmode=45\npsout k");
   EXPECT_EQ(colour_at(print("k.eps"), 2.13, 0.08), "white");
 
+  // A string above a mark hides it, also where one that hardly touches it from below is painted last.
+  type("delete all\nlua . a={{x=-6,y=0,z=0},{x=6,y=0,z=0}} c={{x=-6,y=.3,z=.8},{x=6,y=.3,z=.8}}");
+  type("lua . d={{x=-2,y=-.6,z=2.3},{x=2.3,y=-.6,z=.2}}");
+  type("lua . for _,p in ipairs{a,b,c,d} do addComponentVX(p,false) end\npsout k");
+  EXPECT_NE(colour_at(print("k.eps"), 2.08, 0.04), "white");
+
   // Strings round the corners between distant beads, and marks lie on the strings, also where these lean.
   for (const auto& [lines, crossings] :
        {std::pair{"load ms/4.1\npsxing=1", 4}, {"load ms/5.1\npsxing=2\npsmode=41", 6}}) {
