@@ -90,8 +90,8 @@ void give_back() {
   loan->note();
   loan->users.put_in_force(loan->strangers);
 }
-void lend() {
-  in_force = links_own;
+void lend(const std::shared_ptr<Loan>& loan) {
+  in_force = loan;
   if (!in_force) return;
   const Settings now;
   in_force->links.merged_with(in_force->users, now).put_in_force(in_force->strangers);
@@ -110,7 +110,7 @@ void settle() {
   const bool outlasts_link = borrower && !(borrower->ends_at & kNewLink);  // such a page keeps a look of the user's
   if (link_is_hidden() ? in_force && in_force->of_answer : !outlasts_link && in_force == links_own) return;
   give_back();
-  if (!link_is_hidden() && !outlasts_link) lend();
+  if (!link_is_hidden() && !outlasts_link) lend(links_own);
 }
 
 void begin_lines(LinesOf whose) {
@@ -175,6 +175,12 @@ void leave_link() {
 }
 void hide_link_settings() {
   give_back();
+}
+void change_users_settings(const std::function<void()>& change) {
+  const std::shared_ptr<Loan> present = in_force;
+  give_back();
+  change();
+  lend(present);
 }
 ParameterValues links_parameters() {
   if (running != LinesOf::Link && links_own && in_force != links_own) return links_own->links.parameters;

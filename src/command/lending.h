@@ -56,6 +56,8 @@ extern int link_number;  ///< changes then
 extern HookList<int> after_leaving_link;
 /// The user's settings come back until the present event is over, or as long as the link is hidden.
 void hide_link_settings();
+/// Also while those of the link or of an answer are in force, which stay so.
+void change_users_settings(const std::function<void()>& change);
 /// As they are, or will be, while the link is on show, without the glasses.
 ParameterValues links_parameters();
 /// Runs the work while the parameters are the user's, whatever glasses he wears.

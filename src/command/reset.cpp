@@ -38,11 +38,10 @@ void off_in_shows(bool& shown) {
   users_switches.emplace_back(&shown, false);
 }
 void end_show() {
-  for (auto& [shown, off] : users_switches) {
-    if (!std::exchange(off, false)) continue;
-    hide_link_settings();  // which may have the same switch
-    *shown = true;
-  }
+  change_users_settings([] {
+    for (auto& [shown, off] : users_switches)
+      if (std::exchange(off, false)) *shown = true;
+  });
 }
 
 void reset_all() {

@@ -14,8 +14,8 @@ enum class ResetStep {
   DisplayFunction,
   ShadeModel,
   Readouts,   ///< labels, frame rate, background picture
-  Specials,   ///< utility sphere, special items, lines, 3D options, scene strings
-  Trackball,  ///< trackball, blinking, angle unit, flight
+  Specials,   ///< utility sphere, special items, lines, 3D options
+  Trackball,  ///< trackball, angle unit, flight
   Camera,     ///< left out after `reset keepview`
   Lights,
   Textures,     ///< accumulation buffer, shaders, textures

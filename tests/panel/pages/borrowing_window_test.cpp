@@ -183,6 +183,11 @@ TEST_F(Borrowing, ALookAtABenchmarkTakesNothingAway) {
   EXPECT_EQ(different_pixels(screen.picture(kView), plain), 0) << "of the user's things nothing is drawn";
   screen.type("panel set MAIN");
   EXPECT_EQ(different_pixels(screen.picture(kView), with_things), 0);
+  screen.type("panel set BENCH\ntsolver 1 1 5 2");
+  const double tubes = screen.parameter("cyl-rad");
+  screen.type("panel set RAVELIX");
+  EXPECT_EQ(screen.parameter("cyl-rad"), tubes) << "a solution stays as it is";
+  screen.type("panel set MAIN");
   screen.type("scmode = 0\nanaglyph on\npanel set BENCH\npanel set MAIN\nanaglyph off");
   EXPECT_EQ(screen.parameter("scmode"), 0);
 }
