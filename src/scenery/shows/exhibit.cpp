@@ -74,7 +74,8 @@ void set_exhibit_restart(const CommandWords& line) {
 
 /// A show beside the working folder goes before the one of the installation.
 void run_test_show(const CommandWords&) {
-  if (read_own_script("exhibits/ExhibitTest.vxc")) execute_command("panel set DemoA 10");
+  execute_command("panel set DemoA 10");  // first, since leaving the page Bench shows the user's things again
+  read_own_script("exhibits/ExhibitTest.vxc");
 }
 
 void fill_screen(const CommandWords& line) {
