@@ -49,8 +49,8 @@ class LinkTarget : public SectionTarget {
       output_textf(capital(tag[1]) ? "Skipping %d bytes.\n" : "Reading data (int) %d\n", in.read_int_be());
   }
   bool take(std::string_view tag, ByteReader& payload) override {
-    end_if_interrupted();
     const bool behind_line = std::exchange(is_line_, tag == "COMM");
+    if (is_line_) end_if_interrupted();
     if (!is_line_)
       further_lines_.reset();
     else if (behind_line && !further_lines_)
