@@ -114,6 +114,9 @@ TEST_F(Strangers, WhatAFileSetsEndsWithItsLink) {
   EXPECT_EQ(type(questions), before);
   EXPECT_TRUE(holds(type("save *"), "`foreign.k'"));
   EXPECT_TRUE(holds(load({"</dev/null"}), "can't open file"));
+  load({"psmode = 45"});
+  type("mode h; psout figure; load plain.k");
+  EXPECT_EQ(type("param psmode"), "psmode = 40\n") << "also after a figure that can't be drawn so";
   load({"hooke = 5", "charge = 3", "tsolver 1 1 8 1", "close = 0.1"});
   EXPECT_EQ(type("param hooke; param charge"), "hooke = 5.000000\ncharge = 3.000000\n") << "before it asks the solver";
   type("load plain.k");

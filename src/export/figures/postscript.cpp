@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <vector>
 
-#include "command/lending.h"
 #include "construct/four_d/spin_plane.h"
 #include "core/kept.h"
 #include "core/link.h"
@@ -145,8 +144,7 @@ bool psout(const std::string& name, const std::string& mode_word, const std::str
   }
   if (picture_kind(par.psmode) == PictureKind::None) return report_failure("!Unknown psmode.");
   // A surface has no strands to draw strings along.
-  if (knot_drawing_mode == kFourDLayer && picture_kind(par.psmode) != PictureKind::Quads)
-    correct_parameter(&ParameterValues::psmode, 1);
+  if (knot_drawing_mode == kFourDLayer && picture_kind(par.psmode) != PictureKind::Quads) par.psmode = 1;
   const bool older = needs_older_way(mode_word);
   const bool strings = picture_kind(par.psmode) != PictureKind::Quads;
   if (!strings)
