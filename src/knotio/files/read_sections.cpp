@@ -26,8 +26,11 @@ bool letter_or_digit(char c) {
   return capital(c) || (c >= 'a' && c <= 'z') || (c >= '0' && c <= '9');
 }
 
+bool component_lacks_beads() {
+  return link.component_count > 0 && link.component[link.component_count - 1].beads() == 0;
+}
 bool check_null_components() {
-  if (link.component_count == 0 || link.component[link.component_count - 1].beads() > 0) return false;
+  if (!component_lacks_beads()) return false;
   report_message("!null component found (no beads)");
   return true;
 }
@@ -49,8 +52,9 @@ class LinkTarget : public SectionTarget {
       output_textf(capital(tag[1]) ? "Skipping %d bytes.\n" : "Reading data (int) %d\n", in.read_int_be());
   }
   bool take(std::string_view tag, ByteReader& payload) override {
-    const bool behind_line = std::exchange(is_line_, tag == "COMM");
-    if (is_line_) end_if_interrupted();
+    if (tag == "COMM") end_if_interrupted();
+    // Around a line among a component's sections the link is edited, which may end what the line shows.
+    const bool behind_line = std::exchange(is_line_, tag == "COMM" && !component_lacks_beads());
     if (!is_line_)
       further_lines_.reset();
     else if (behind_line && !further_lines_)

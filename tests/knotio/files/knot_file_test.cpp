@@ -305,7 +305,10 @@ TEST_F(KnotFile, ACommandLineOfAFileIsAStrangersLine) {
   EXPECT_TRUE(program.running);
   EXPECT_FALSE(snapshot_exists("x"));
   // Between a component's beginning and its beads the line finds a link in order.
-  load(kTriangle + "comp" + line("refine 2") + section("LOCF", floats({1, 2, 3, 4, 5, 6})) + "endf");
+  const std::string beads = section("LOCF", floats({1, 2, 3, 4, 5, 6}));
+  load(kTriangle + "comp" + line("hooke = 5") + line("tsolver 1 1 8 1") + beads + "endf");
+  EXPECT_EQ(par.hooke, 5) << "and the solver takes none of its settings";
+  load(kTriangle + "comp" + line("refine 2") + beads + "endf");
   EXPECT_EQ(configuration(), "6c:2c");
   expect_sound_link();
   EXPECT_NE(load(kTriangle + line("load x.k") + "endf").find("a file is being read already"), std::string::npos);
